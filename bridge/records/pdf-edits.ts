@@ -66,7 +66,7 @@ export type PdfAnnotDelete = z.infer<typeof annotDelete>;
 const stamp = onPage.extend({ image, rect, opacity: n.min(0).max(1).optional() });
 export type PdfStamp = z.infer<typeof stamp>;
 
-const formValue = z.object({
+export const formValue = z.object({
   /** "text", "radio" or "choice"; any other is a check box. */
   kind: z.string(),
   name: z.string(),

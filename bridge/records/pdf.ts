@@ -4,6 +4,7 @@ import type {
   PdfAnnotDelete,
   PdfColour,
   PdfEdits,
+  PdfFormValue,
   PdfRect,
   PdfTextEdit,
   StaticFormFill,
@@ -77,6 +78,8 @@ export interface PagePreview {
   excludeAnnots?: PdfAnnotDelete[];
   /** Drawn as a save would apply them. There is no picture when one of them cannot be. */
   textEdits?: PdfTextEdit[];
+  /** With some of them, all fields of the page's form show as a save would draw them. */
+  formValues?: PdfFormValue[];
   /** In points from the top left corner of the page as it is turned. */
   clip: { x: number; y: number; width: number; height: number } | null;
   pxWidth: number;

@@ -5,15 +5,17 @@ import type {
   PageFractions,
   PagePreview,
   PdfEdits,
+  PdfFormValue,
   PdfSkips,
   PdfTextEdit,
 } from "../../bridge/records/pdf.ts";
-import { pdfEdits, textEdit } from "../../bridge/records/pdf-edits.ts";
+import { formValue, pdfEdits, textEdit } from "../../bridge/records/pdf-edits.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { writeNewFile, writeUnique } from "../common/new-file.ts";
 import { type PDFDocument, ProtectedPdfError, savePdf } from "../common/pdf/index.ts";
 import { bytesOf } from "./engine/pdf-file.ts";
 import { renderPagePreviewPng } from "./images/render.ts";
+import { fillFormFields } from "./objects/forms.ts";
 import { drawAllLooks } from "./objects/looks.ts";
 import { readStaticFormFills } from "./objects/static-fills.ts";
 import {
@@ -76,7 +78,15 @@ export async function tryEdits(path: string, edits: Pick<PdfEdits, "textEdits" |
 
 export async function previewPng(path: string, preview: PagePreview) {
   const textEdits = checked(z.array(textEdit), preview.textEdits ?? []);
-  return renderPagePreviewPng(path, { ...preview, textEdits });
+  const formValues = checked(z.array(formValue), preview.formValues ?? []);
+  const file = formValues.length ? await filled(path, formValues) : path;
+  return renderPagePreviewPng(file, { ...preview, textEdits, formValues });
+}
+
+async function filled(path: string, formValues: PdfFormValue[]): Promise<Uint8Array[]> {
+  const document = await openObjects(path);
+  await fillFormFields(document, formValues);
+  return savePdf(document);
 }
 
 export async function staticFormFills(path: string) {

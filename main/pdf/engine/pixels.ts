@@ -86,15 +86,21 @@ export interface PageDrawing {
   readonly place?: [number, number, number, number];
   readonly quarterTurns?: number;
   readonly annotations: boolean;
+  /** The document's form, when its fields are to be drawn too. */
+  readonly form?: number;
 }
 
 /** A page drawn on white. */
 export function drawPage(page: number, drawing: PageDrawing): Pixels {
-  const { width, height, place = [0, 0, width, height], quarterTurns = 0 } = drawing;
+  const { width, height, place = [0, 0, width, height], quarterTurns = 0, form } = drawing;
   return withBitmap({ width, height }, bitmap => {
     engine.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, 0xffffffff);
     const flags = drawing.annotations ? FPDF_ANNOT : 0;
     engine.FPDF_RenderPageBitmap(bitmap, page, ...place, quarterTurns, flags);
+    if (form) {
+      engine.FPDF_SetFormFieldHighlightAlpha(form, 0);
+      engine.FPDF_FFLDraw(form, bitmap, page, ...place, quarterTurns, flags);
+    }
     return {
       width,
       height,

@@ -5,8 +5,15 @@ import { type OpenPage, withDocument, withPage } from "../engine/documents.ts";
 import { deleteObject } from "../engine/objects.ts";
 import type { PdfFile } from "../engine/pdf-file.ts";
 import { engine } from "../engine/pdfium.ts";
-import { drawPage, type Pixels, pixelsOf, pngOfPixels } from "../engine/pixels.ts";
+import {
+  drawPage,
+  type PageDrawing,
+  type Pixels,
+  pixelsOf,
+  pngOfPixels,
+} from "../engine/pixels.ts";
 import { normalAngle } from "../geometry.ts";
+import { withForm } from "../reading/entries.ts";
 import { tryTextEdits } from "../text/edits.ts";
 import { findImageAt } from "./find.ts";
 
@@ -39,6 +46,7 @@ export async function renderPagePreviewPng(file: PdfFile, preview: PagePreview) 
     excludeRects,
     excludeAnnots = [],
     textEdits = [],
+    formValues = [],
     clip,
     pxWidth,
     rotate,
@@ -59,13 +67,15 @@ export async function renderPagePreviewPng(file: PdfFile, preview: PagePreview) 
     const quarterTurns = normalAngle(90 * Math.trunc(rotate)) / 90 || 0;
     const sides = [engine.FPDF_GetPageWidthF(page), engine.FPDF_GetPageHeightF(page)].map(near);
     const [across = 0, down = 0] = quarterTurns % 2 ? sides.reverse() : sides;
-    return drawPage(page, {
+    const drawing: PageDrawing = {
       width,
       height,
       place: [near(-clip.x), near(-clip.y), across, down],
       quarterTurns,
-      annotations: excludeAnnots.length + textEdits.length > 0,
-    });
+      annotations: excludeAnnots.length + textEdits.length + formValues.length > 0,
+    };
+    if (!formValues.length) return drawPage(page, drawing);
+    return withForm(document, async form => drawPage(page, { ...drawing, form }));
   });
 }
 

@@ -142,6 +142,7 @@ function widgetOf(
   const kind = button ?? fieldKinds[found.fieldType ?? ""];
   if (!kind || !found.fieldName || found.readOnly || found.hidden) return undefined;
   const [value, onValue] = [fieldValueOf(found), onValueOf(found)];
+  const isEmpty = !button && value === "";
   const looksPressed = !pressed || pressed.some(box => isSameRect(box, found.rect));
   return {
     id: found.id,
@@ -154,7 +155,8 @@ function widgetOf(
     chosen: [found.fieldValue ?? []].flat(),
     onValue,
     isOn: value !== "" && value === onValue && (kind !== "radio" || looksPressed),
-    isDrawn: found.hasAppearance === true && (!mayBeUnseen(found) || seen.has(found.id)),
+    isDrawn:
+      isEmpty || (found.hasAppearance === true && (!mayBeUnseen(found) || seen.has(found.id))),
     options: found.options ?? [],
     isMultiline: found.multiLine === true,
     isPassword: found.password === true,

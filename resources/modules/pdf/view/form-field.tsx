@@ -6,6 +6,7 @@ import { signIn } from "../edits/signatures.ts";
 import type { Widget } from "../reader/annotations.ts";
 import { placeOf, type View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
+import { isAsInFile, isPressed } from "./filled.ts";
 
 interface FormFieldProps {
   widget: Widget;
@@ -14,19 +15,22 @@ interface FormFieldProps {
   items: readonly Item[];
   /** Whether the page's picture is that of the file as it was read last. */
   isDrawn: boolean;
+  /** Whether the host has drawn what was put into it. */
+  isFilled: boolean;
+  isTyped: boolean;
+  /** Hears that the field has got the keyboard, and that it has lost it. */
+  onTyping(name: string | undefined): void;
 }
 
-/** A box of a form, as a control over the page's picture of it, which shows through as long as the two say the same. */
-export function FormField({ widget, view, pageIndex, items, isDrawn }: FormFieldProps) {
+/** A box of a form, as an unseen control over a picture of it. While it is typed in, the control shows. */
+export function FormField(props: FormFieldProps) {
+  const { widget, view, pageIndex, items, isDrawn, isFilled, isTyped, onTyping } = props;
   const { kind, name, rect, onValue } = widget;
   const filled = useEditor(state => state.edits.values[name]);
   const value = filled?.value ?? widget.value;
   const chosen = filled?.chosen ?? widget.chosen;
   const isOn = filled ? isPressed(filled, widget, pageIndex) : widget.isOn;
-  const isAsInFile =
-    kind === "check" || kind === "radio"
-      ? isOn === widget.isOn
-      : value === widget.value && String(chosen) === String(widget.chosen);
+  const showsInPage = isDrawn && widget.isDrawn && isAsInFile(widget, filled, pageIndex);
   const disabled = !useEditor(canFill);
   const place = placeOf(view, rect);
   const fontSize = widget.fontSize
@@ -39,7 +43,8 @@ export function FormField({ widget, view, pageIndex, items, isDrawn }: FormField
     style: { ...place, fontSize },
     // Only a text has an undo of its own: on a tick, the browser's takes back what was typed elsewhere.
     "data-commands": kind === "text" ? undefined : "",
-    "data-drawn": isDrawn && widget.isDrawn && isAsInFile ? "" : undefined,
+    "data-drawn": !isTyped && (showsInPage || isFilled) ? "" : undefined,
+    "data-empty": value || isOn ? undefined : "",
   };
   const fill = (value: string, more?: Partial<PdfFormValue>, step?: string) =>
     fillField({ kind, name, value, ...more }, step);
@@ -91,21 +96,10 @@ export function FormField({ widget, view, pageIndex, items, isDrawn }: FormField
       value={value}
       maxLength={widget.maxLength}
       onChange={event => fill(event.target.value, {}, name)}
+      onFocus={() => onTyping(name)}
+      onBlur={() => onTyping(undefined)}
     />
   );
-}
-
-/** Radio buttons may have one value: then the place tells which was pressed. */
-function isPressed(
-  { value = "", checked = value !== "", button }: PdfFormValue,
-  { kind, onValue, rect }: Widget,
-  pageIndex: number,
-): boolean {
-  const isOther =
-    kind === "radio" &&
-    button !== undefined &&
-    (button.pageIndex !== pageIndex || String(button.rect) !== String(rect));
-  return checked && value === onValue && !isOther;
 }
 
 interface ChoicesProps {

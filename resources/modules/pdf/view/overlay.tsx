@@ -5,6 +5,7 @@ import { boxOf, type Item, isResizable, type Text } from "../edits/items.ts";
 import { rectOf, type TextLine } from "../reader/lines.ts";
 import type { ReaderPage, View } from "../reader/page.ts";
 import { Box, Figure, PlacedImage } from "./figure.tsx";
+import type { useFilled } from "./filled.ts";
 import { cornersOf } from "./gestures.ts";
 import { usePatch } from "./patch.ts";
 
@@ -14,12 +15,14 @@ interface OverlayProps {
   items: readonly Item[];
   draft: Item | undefined;
   typed: Text | undefined;
+  filledFields: ReturnType<typeof useFilled>;
   /** The fields of the page's form. What is added to the page stands over them. */
   children: ReactNode;
 }
 
 /** Shows the edits over the page as the file has it, in the page's own points. */
-export function Overlay({ page, view, items, draft, typed, children }: OverlayProps) {
+export function Overlay(props: OverlayProps) {
+  const { page, view, items, draft, typed, filledFields, children } = props;
   const { selected, edits, tool } = useEditor(state => state);
   const live = [draft, typed].filter(item => item !== undefined);
   const all = [...new Map([...items, ...live].map(item => [item.id, item])).values()];
@@ -51,6 +54,16 @@ export function Overlay({ page, view, items, draft, typed, children }: OverlayPr
                 <Box key={item.id} rect={coverOf(item.old)} fill={item.old.paper} />
               ),
           )}
+          {filledFields && (
+            <g clipPath={`url(#${clipOf(page)})`}>
+              <clipPath id={clipOf(page)}>
+                {filledFields.boxes.map(box => (
+                  <Box key={String(box)} rect={box} />
+                ))}
+              </clipPath>
+              <PlacedImage {...filledFields} />
+            </g>
+          )}
         </g>
       </svg>
       {children}
@@ -80,6 +93,8 @@ export function Overlay({ page, view, items, draft, typed, children }: OverlayPr
     </>
   );
 }
+
+const clipOf = ({ index }: ReaderPage) => `fields-${index}`;
 
 /** High enough for the tone marks of capitals. */
 const coverOf = (line: TextLine) => grown(rectOf({ ...line, size: 1.1 * line.size }), 0.3);

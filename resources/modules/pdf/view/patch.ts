@@ -50,7 +50,13 @@ function changesOf(items: readonly Item[]): Changes & { places: PdfRect[] } {
   };
 }
 
-async function drawPatch(page: ReaderPage, scale: number, area: PdfRect, changes: Changes) {
+/** An area of a page with these changes; undefined when the host cannot draw it. */
+export async function drawPatch(
+  page: ReaderPage,
+  scale: number,
+  area: PdfRect,
+  changes: Omit<PagePreview, "pageIndex" | "clip" | "pxWidth" | "rotate">,
+) {
   const stored = page.view();
   const density = scale * devicePixelRatio;
   // On whole pixels of the screen, or its text would blur.

@@ -5,6 +5,7 @@ import type { Item } from "../edits/items.ts";
 import { savedPictures } from "../edits/pictures.ts";
 import type { ReaderPage, View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
+import { useFilled } from "./filled.ts";
 import { FormField } from "./form-field.tsx";
 import { press } from "./gestures.ts";
 import { useDrawing, useLatest, useLoaded, usePageInSight } from "./in-sight.ts";
@@ -63,17 +64,22 @@ function Layers({ page, view }: { page: ReaderPage; view: View }) {
   const [draft, setDraft] = useState<Item>();
   const items = withEdits([...pictures, ...marks], page.index, edits);
   const typed = typing?.pageIndex === page.index ? typing : undefined;
+  const [typedField, setTypedField] = useState<string>();
+  const filledFields = useFilled(page, view.scale, widgets, typedField);
 
   return (
     <div className="layers" onPointerDown={event => press(event, { page, view, items, setDraft })}>
       <div ref={picture} className="page-picture" />
       <div ref={text} className="text-layer" />
-      <Overlay {...{ page, view, items, draft, typed }}>
+      <Overlay {...{ page, view, items, draft, typed, filledFields }}>
         {widgets.map(widget => (
           <FormField
             key={`${widget.name} ${widget.rect}`}
             {...{ widget, view, items, isDrawn }}
             pageIndex={page.index}
+            isFilled={filledFields?.shows.has(widget) === true}
+            isTyped={widget.name === typedField}
+            onTyping={setTypedField}
           />
         ))}
       </Overlay>
