@@ -58,12 +58,13 @@ export function lookWith(field: PDFDict, words: Words, isLeftToReaders: boolean)
   const [width, height] = turn % 180 ? [y1 - y0, x1 - x0] : [x1 - x0, y1 - y0];
   const place: Matrix = [...textInsertAxes(turn), x, y];
 
-  const name = `F${words.font.ref.objectNumber}`;
+  const fonts = fontsOf([...look.before, ...look.after], look.resources) ?? context.obj({});
+  let name = `F${words.font.ref.objectNumber}`;
+  while (fonts.has(nameOf(name))) name += "x";
+  fonts.set(nameOf(name), words.font.ref);
   const room = { width, height, border: borderDepth(field), place };
   const content = [...look.before, drawnWords(words, name, room), ...look.after].join("\n");
   const Resources = look.resources?.clone() ?? context.obj({});
-  const fonts = fontsOf([...look.before, ...look.after], look.resources) ?? context.obj({});
-  fonts.set(nameOf(name), words.font.ref);
   Resources.set(nameOf("Font"), fonts);
   const entries = { Type: "XObject", Subtype: "Form", BBox: look.box, Matrix: look.matrix };
   return context.register(
@@ -151,9 +152,7 @@ function withoutGrounds(operations: readonly Operation[], box: PdfRect): Operati
 
 function fontsOf(content: readonly string[], resources: PDFDict | undefined): PDFDict | undefined {
   const fonts = dictAt(resources, "Font")?.clone();
-  for (const name of fonts?.keys() ?? []) {
-    if (!content.some(operation => operation.endsWith("Tf") && operation.startsWith(String(name))))
-      fonts?.delete(name);
-  }
+  const used = new Set(content.map(operation => operation.split(/\s/, 1)[0]));
+  for (const name of fonts?.keys() ?? []) if (!used.has(String(name))) fonts?.delete(name);
   return fonts;
 }

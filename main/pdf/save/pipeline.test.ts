@@ -215,6 +215,55 @@ test.each([
   expect(appearanceOf((await annotationsOf(bytes))[0])).toContain(` ${drawn} Tf`);
 });
 
+const oldWords = "BT /Helv 9 Tf 2 6 Td (old) Tj ET";
+const frame = "1 0 0 RG 5 5 80 9 re S";
+const cells = { Ff: 1 << 24, MaxLen: 4 };
+
+test.each<[string, { drawn?: string; needsLooks?: boolean }, object, RegExp]>([
+  [
+    "keeps its drawing around the marked words, and restores what was saved among them",
+    { drawn: `q ${frame} /Tx BMC q ${oldWords} EMC Q Q` },
+    {},
+    /^q\n1 0 0 RG\n5 5 80 9 re\nS\n\/Tx BMC\n.*<4142> Tj.*EMC\nQ$/s,
+  ],
+  [
+    "keeps the drawing in which no words are marked",
+    { drawn: `0.5 0 0 0.5 0 0 cm ${oldWords} ${frame}` },
+    {},
+    /^q\n0.5 0 0 0.5 0 0 cm\n1 0 0 RG\n5 5 80 9 re\nS\nQ\n\/Tx BMC\n.*<4142> Tj.*EMC$/s,
+  ],
+  [
+    "stands upright where its drawing has turned the page",
+    { drawn: "0 1 -1 0 100 0 cm /Tx BMC EMC" },
+    { MK: { R: 90 } },
+    /^0 1 -1 0 100 0 cm\n\/Tx BMC\nq\n1 1 18 98 re W n/,
+  ],
+  [
+    "without a drawing gets a border one point wide, with its cells",
+    {},
+    { ...cells, MK: { BC: [0], BG: [1, 1, 0] } },
+    /^q\n1 1 0 rg\n0 0 100 20 re f Q\nq\n0 G\n1 w 0.5 0.5 99 19 re\n25 0.5 m 25 19.5 l\n50 /,
+  ],
+  [
+    "gets the border that readers draw where they draw all fields",
+    { drawn: "/Tx BMC EMC", needsLooks: true },
+    { MK: { BC: [0] }, Border: [0, 0, 3] },
+    /^q\n0 G\n3 w 1.5 1.5 97 17 re\nS Q\n/,
+  ],
+])("a filled field %s", async (_, { drawn, needsLooks = false }, entries, expected) => {
+  const form = await pdfOf([""], ([page], { context, catalog }) => {
+    const look = { Type: "XObject", Subtype: "Form", BBox: [0, 0, 100, 20] };
+    const AP = drawn ? { N: context.register(context.stream(drawn, look)) } : undefined;
+    const field = { Subtype: "Widget", Rect: [9, 9, 109, 29], FT: "Tx", T: PDFString.of("f") };
+    const ref = context.register(context.obj({ ...field, ...entries, ...(AP && { AP }) }));
+    page.node.addAnnot(ref);
+    const Fields = [ref];
+    catalog.set(nameOf("AcroForm"), context.obj({ Fields, NeedAppearances: needsLooks }));
+  });
+  const bytes = await saved(form, { formValues: [{ kind: "text", name: "f", value: "AB" }] });
+  expect(appearanceOf((await annotationsOf(bytes))[0])).toMatch(expected);
+});
+
 test("a password is kept, and drawn as stars, whatever font the other fields need", async () => {
   const form = await pdfOf([""], ([page], document) => {
     const field = document.getForm().createTextField("pin");

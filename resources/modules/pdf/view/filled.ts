@@ -71,8 +71,8 @@ function changesOn(
   const values = Object.fromEntries(
     open.flatMap(({ name }) => (all[name] ? [[name, all[name]]] : [])),
   );
-  const isChanged = (widget: Widget) =>
-    !isAsInFile(widget, all[widget.name], pageIndex) || (!widget.isDrawn && widget.value !== "");
-  const boxes = Object.keys(values).length ? open.filter(isChanged).map(({ rect }) => rect) : [];
+  const boxes = open
+    .filter(widget => !isAsInFile(widget, all[widget.name], pageIndex))
+    .map(({ rect }) => rect);
   return { values, boxes };
 }
