@@ -245,10 +245,7 @@ test("each print layout fills the sheets that it should", async () => {
           paper: paperOf(request),
           margins: { top: 0, bottom: 0, left: 0, right: 0 },
         };
-        const pdf = await browser.platform.pages.printHidden(
-          { html: buildPrintHtml(request) },
-          options,
-        );
+        const pdf = await browser.platform.pages.printHidden(buildPrintHtml(request), options);
         writeFileSync(
           join(import.meta.dirname, "../.tavri/screenshots", `slides-${layout}-${orientation}.pdf`),
           pdf,

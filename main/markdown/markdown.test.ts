@@ -308,9 +308,7 @@ test("exports: DOCX and PDF where the user says, or DOCX straight into a tab", a
   expect(readFileSync(pdf, "utf8")).toContain("%PDF");
   expect(told).toEqual([`open ${pdf}`]);
   const [print] = platform.pages.printed;
-  expect(print?.source).toEqual({
-    html: expect.stringMatching(/^<!doctype html><meta http-equiv/),
-  });
+  expect(print?.html).toMatch(/^<!doctype html><meta http-equiv/);
   expect(await ask(view, "export-pdf", { html })).toEqual({ ok: true, canceled: true });
 
   const opened = await ask<{ path: string }>(view, "export-docx", { base64, mode: "openInDocs" });

@@ -37,7 +37,7 @@ export const pdfChannels = {
         ? { header: headerTemplate ?? nothing, footer: footerTemplate ?? nothing }
         : {};
     const options = { ...layout, ...templates, paper: pageSize, backgrounds: true };
-    await writeFileAtomic(path, await platform.pages.printHidden({ html }, options));
+    await writeFileAtomic(path, await platform.pages.printHidden(html, options));
     platform.system.showInFolder(path);
     return { canceled: false, path };
   },

@@ -166,12 +166,6 @@ export interface Pages {
    * window, else to the first, and ends with it or by `close`. Throws when no window is open.
    */
   createHidden(parent?: Window): Page;
-  /**
-   * Prints a text or file that is never shown, with its scripts off. `allows` judges every address the
-   * page asks for; without it only the text or file itself and data addresses load.
-   */
-  printHidden(
-    source: { readonly html: string } | { readonly file: string },
-    options?: PdfOptions & { readonly allows?: (address: string) => boolean },
-  ): Promise<Uint8Array>;
+  /** Prints a text that is never shown, with its scripts off. Only data addresses load. */
+  printHidden(html: string, options?: PdfOptions): Promise<Uint8Array>;
 }

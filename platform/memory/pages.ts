@@ -268,7 +268,7 @@ export class MemoryPages implements Pages {
   readonly #windows: MemoryWindows;
   readonly #views: MemoryView[] = [];
   /** What was printed without being shown. */
-  readonly printed: { source: { html: string } | { file: string }; options: PdfOptions }[] = [];
+  readonly printed: { html: string; options: PdfOptions }[] = [];
 
   constructor(windows: MemoryWindows) {
     this.#windows = windows;
@@ -302,8 +302,8 @@ export class MemoryPages implements Pages {
     window.addView(view);
     return view.page;
   }
-  async printHidden(source: { html: string } | { file: string }, options: PdfOptions = {}) {
-    this.printed.push({ source, options });
+  async printHidden(html: string, options: PdfOptions = {}) {
+    this.printed.push({ html, options });
     return new TextEncoder().encode("%PDF-1.7\n");
   }
 }

@@ -333,9 +333,7 @@ test("what the assistant writes becomes a file, or without a main window a windo
   expect(await create("md", "# A")).toEqual({ ok: true, path: join(folder, "Lớp 5_A.md") });
   const equations = '<b data-latex="\\frac12"></b><b data-latex="\\unheardof"></b>';
   expect(await create("pdf", equations)).toEqual({ ok: true, path: join(folder, "Lớp 5_A.pdf") });
-  expect(platform.pages.printed.at(-1)?.source).toMatchObject({
-    html: expect.stringMatching(/<mfrac>.*<\/math>\\unheardof/),
-  });
+  expect(platform.pages.printed.at(-1)?.html).toMatch(/<mfrac>.*<\/math>\\unheardof/);
   expect(await create("docx", "<p>A")).toEqual({ ok: true });
   const page = platform.windows.all()[0]?.page as MemoryPage;
   expect([await ask(page, "consume-new-blank"), await ask(page, "consume-ai-doc-content")]).toEqual(

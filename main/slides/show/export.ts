@@ -67,7 +67,7 @@ export const exportChannels = {
       const options = { paper, margins: noMargins, backgrounds: true };
       const pdf =
         picturePdf(pngs, paper) ??
-        (await platform.pages.printHidden({ html: buildPrintHtml(slides) }, options));
+        (await platform.pages.printHidden(buildPrintHtml(slides), options));
       await writeFileAtomic(filePath, pdf);
       platform.system.showInFolder(filePath);
       return { ok: true, path: filePath };

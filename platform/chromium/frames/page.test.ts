@@ -3,7 +3,7 @@ import { copyFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { WebSocketServer } from "ws";
 import { pathOfFile } from "../../../bridge/define.ts";
 import { eventually } from "../testing/eventually.ts";
@@ -243,25 +243,23 @@ test("an embedded site is judged by its address and the partition in its frame's
   expect(judged).toEqual([["persist:site", "http://site.example/a"]]);
 });
 
-test("printing runs no script, loads only what is allowed, and keeps what the user typed", async () => {
+test("printing runs no script, loads nothing from elsewhere, and keeps what the user typed", async () => {
   const { pages } = browser.platform;
-  const asked: string[] = [];
-  const file = join(browser.folder, "print.html");
-  writeFileSync(
-    file,
-    '<script src="a.js"></script><img src="picture.svg"><img src="http://out.example/x.png">',
-  );
-  const allows = (address: string) => {
-    asked.push(address);
-    return address.startsWith("file:");
-  };
+  const asked: (string | undefined)[] = [];
+  const server = createServer(({ url }, response) => {
+    asked.push(url);
+    response.end();
+  }).listen(0, "127.0.0.1");
+  onTestFinished(() => void server.close());
+  await once(server, "listening");
+  const out = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const html = `<img src="${out}/a.png"><script>new Image().src = "${out}/b.png"</script>`;
   const options = { paper: "A5", landscape: true } as const;
   const lyingA5 = /\/MediaBox \[0 0 59[56][.\d]* 4(19|20)/;
   const text = (pdf: Uint8Array) => Buffer.from(pdf).toString("latin1");
 
-  expect(text(await pages.printHidden({ file }, { ...options, allows }))).toMatch(lyingA5);
-  const names = asked.map(address => address.replace(/.*\//, ""));
-  expect(names.sort()).toEqual(["picture.svg", "x.png"]);
+  expect(text(await pages.printHidden(html, options))).toMatch(lyingA5);
+  expect(asked).toEqual([]);
 
   const { page } = await browser.open("<input><canvas></canvas><script>made = 1</script>");
   await page.run("document.querySelector('input').value = 'typed'; 0");

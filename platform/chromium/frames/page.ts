@@ -287,7 +287,7 @@ export class ChromiumPage implements Page {
   async printToPdf(options: PdfOptions = {}): Promise<Uint8Array> {
     const snapshot = await this.run<string>(snapshotScript);
     return this.#site.lend(snapshot, address =>
-      print(this.#core, { address, allows: () => true, options }),
+      print(this.#core, { address, isOpen: true, options }),
     );
   }
 

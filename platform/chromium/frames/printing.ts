@@ -1,17 +1,13 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { basename, dirname, join } from "node:path";
+import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { pathToFileURL } from "node:url";
-import type { Pages, PdfOptions } from "../../index.ts";
+import type { PdfOptions } from "../../index.ts";
 import { Browser } from "../browser/browser.ts";
 import { interceptRequests } from "../browser/requests.ts";
 import type { Core } from "../core.ts";
 import { ChromiumSchemes, schemePath } from "../sites/schemes.ts";
 import { secretName } from "../sites/secret-name.ts";
-import { answerFile } from "../sites/site-server.ts";
-
-type Source = Parameters<Pages["printHidden"]>[0];
 
 const inch = 25.4;
 
@@ -25,43 +21,31 @@ const papers = {
   Tabloid: { width: 11, height: 17 },
 };
 
-/** What the printing of an address may load, and how it looks. */
 interface PrintJob {
   readonly address: string;
-  allows(address: string): boolean;
+  /** Whether it may load what lies elsewhere. */
+  readonly isOpen: boolean;
   readonly options: PdfOptions;
 }
 
-/** Prints a text or file that no window shows. */
+/** Prints a text that no window shows. */
 export async function printHidden(
   core: Core,
-  source: Source,
-  { allows, ...options }: Parameters<Pages["printHidden"]>[1] = {},
+  html: string,
+  options: PdfOptions = {},
 ): Promise<Uint8Array> {
   const host = `print-${secretName()}.localhost`;
-  const origin = `http://${host}:${core.sites.port}`;
-  const path = "file" in source ? `/${encodeURIComponent(basename(source.file))}` : "/";
-  const folder = "file" in source ? dirname(source.file) : undefined;
   core.sites.add(host, {
     async answer(asked, request, response) {
       const own = ChromiumSchemes.addressIn(asked);
       if (own) return core.schemes.answer(own, request, response);
-      if (folder) return answerFile(folder, asked, request, response);
       response.setHeader("Content-Type", "text/html; charset=utf-8");
-      response.end("html" in source ? source.html : "");
+      response.end(html);
     },
   });
-  /** Files beside the printed one are judged by their own addresses. */
-  const judged = (address: string) =>
-    folder && address.startsWith(`${origin}/`)
-      ? pathToFileURL(join(folder, decodeURIComponent(new URL(address).pathname))).href
-      : address;
   try {
-    return await print(core, {
-      address: origin + path,
-      allows: address => allows?.(judged(address)) === true,
-      options,
-    });
+    const address = `http://${host}:${core.sites.port}/`;
+    return await print(core, { address, isOpen: false, options });
   } finally {
     core.sites.remove(host);
   }
@@ -85,7 +69,7 @@ export async function print(core: Core, job: PrintJob): Promise<Uint8Array> {
       if (address.startsWith(origin + schemePath)) return "allow";
       // The browser's own wish, not the page's.
       if (address === `${origin}/favicon.ico`) return "refuse";
-      return address === job.address || job.allows(address) ? "allow" : "refuse";
+      return address === job.address || job.isOpen ? "allow" : "refuse";
     });
     await session.send("Page.enable");
     const { errorText } = await session.send("Page.navigate", { url: job.address });
