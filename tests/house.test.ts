@@ -34,6 +34,12 @@ const rules: [room: string, below: string[]][] = [
   ],
   ["renderer/", ["main/common/", "bridge/", "ui/", "package.json"]],
   ["bridge/", ["main/common/", ...formats, "main/threed/catalog/records.ts"]],
+  // Attached workbooks are read by the sidecar's own reader, so that Pirro is told what the page shows.
+  [
+    "main/docs-main/extract/",
+    // The last: for the files in its `told/`, which are for tests.
+    [...formats, "main/common/", "main/pdf/reading/", "services/xlsx-sidecar/", "main/pdf/testing"],
+  ],
   ["main/work/", ground],
   ["main/shell/", [...ground, "main/work/", "main/modules.ts", "main/docs-main/", "main/sheets/"]],
   ["main/assistant/", [...ground, "main/work/", "main/shell/", "main/docs-main/"]],
