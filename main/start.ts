@@ -20,6 +20,7 @@ import { registerDocumentAgent } from "./shell/document-agent/index.ts";
 import { registerEditHistoryChannels } from "./shell/edit-history.ts";
 import { registerFileAssociations } from "./shell/file-associations/index.ts";
 import { registerInvitationChannels } from "./shell/invitations.ts";
+import { tellOfLeft } from "./shell/leaving.ts";
 import { deliverDeepLink, receiveArguments, registerLinks } from "./shell/links/index.ts";
 import { createMainWindow, moduleHooks } from "./shell/main-window.ts";
 import {
@@ -38,7 +39,7 @@ import {
 } from "./shell/updater/index.ts";
 import { registerWindowChannels } from "./shell/window-channels.ts";
 import { registerCoworkIpc } from "./work/cowork/index.ts";
-import { registerDriveIpc, releaseAllDriveLocks, tellOfLeftUploads } from "./work/drive/index.ts";
+import { registerDriveIpc, releaseAllDriveLocks } from "./work/drive/index.ts";
 import { registerLearnIpc } from "./work/learn/index.ts";
 import { registerNotesIpc } from "./work/rilla/index.ts";
 
@@ -114,7 +115,7 @@ export async function run(): Promise<void> {
   installPermissionPolicy(isParloWindow);
   if (await handOverToSibling()) return app.quit();
   if (!shell.mainWindow) createMainWindow();
-  void tellOfLeftUploads();
+  tellOfLeft();
   receiveArguments(app.argv);
   void showMenu();
   outliveFaults();

@@ -1,5 +1,5 @@
 /** What becomes of unsaved work: each story holds for all kinds of documents that keep copies of it. */
-import { existsSync, mkdirSync, utimesSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { membersOf } from "../bridge/define.ts";
@@ -36,10 +36,10 @@ const fileOf = (kind: Kind, name: string) =>
 const onDrive = { loai: "drive", thuMucId: null } as const;
 
 const zipped = (text: string) => Buffer.from(`PK\x03\x04${text}`);
-const contents: Record<Kind, () => Uint8Array | Promise<Uint8Array>> = {
-  docs: () => zipped("old"),
-  sheets: () => packageOf(marks),
-  slides: () => serializeDeck(deckOf(shape(2))),
+const contents: Record<Kind, (by?: string) => Uint8Array | Promise<Uint8Array>> = {
+  docs: (by = "") => zipped(`old ${by}`),
+  sheets: (by = "") => packageOf({ ...marks, "by.txt": by }),
+  slides: (by = "") => serializeDeck(deckOf(shape(by ? 12345 : 2))),
 };
 
 /** Opens a page's file as the page does. A copy that is offered is restored. */
@@ -150,6 +150,8 @@ const steps: Record<string, (kind: Kind, name: string, tab: Tab) => Promise<unkn
     async crash(_kind, _name, { page }) {
       page.close();
     },
+    /** Another program writes the file, or a colleague does, to whom it belongs too. */
+    othersWrite: async (kind, name) => writeFileSync(fileOf(kind, name), await contents[kind]("x")),
   };
 
 beforeEach(() => {
@@ -182,8 +184,11 @@ afterEach(() => {
   for (const { page } of tabs) page.close();
 });
 
-/** What is done until the application is killed, and the files with which unsaved work is offered after that. */
-const stories: [string, string][] = [
+/**
+ * What is done until the application is killed, the files with which unsaved work is offered after that, and whether some
+ * is among the documents.
+ */
+const stories: [string, string, "kept"?][] = [
   ["open a, type", "a"],
   ["open a, type, save", ""],
   ["open a, type, saveAs b", ""],
@@ -194,13 +199,18 @@ const stories: [string, string][] = [
   ["open a, type, saveAs b, open a, type, close b", "a"],
   ["open a, type, crash, open a", "a"],
   ["open a, type, crash, open a, saveAs b", ""],
+  ["open a, type, crash, open a, type", "a"],
+  ["open a, save, type", "a"],
+  ["open a, type, crash, othersWrite a", ""],
+  ["open a, type, crash, othersWrite a, open a", "", "kept"],
+  ["open a, othersWrite a, type, crash, open a", "", "kept"],
 ];
 
 test.each(
-  stories.flatMap(([story, offered]) =>
-    (["docs", "sheets", "slides"] as const).map(kind => ({ kind, story, offered })),
+  stories.flatMap(([story, offered, kept]) =>
+    (["docs", "sheets", "slides"] as const).map(kind => ({ kind, story, offered, kept })),
   ),
-)("$kind: $story → $offered", async ({ kind, story, offered }) => {
+)("$kind: $story → $offered $kept", async ({ kind, story, offered, kept }) => {
   /** A copy that should have gone with a save must not pass for an old one. */
   const age = (name: string) => {
     const path = fileOf(kind, name);
@@ -217,6 +227,10 @@ test.each(
     (await hasUnsavedWork(fileOf(kind, name))) ? name : "",
   );
   expect((await Promise.all(offers)).join("")).toBe(offered);
+  const documents = join(platform.app.folder("documents"), "Dunmo");
+  expect(existsSync(documents) ? readdirSync(documents) : []).toEqual(
+    kept ? [expect.stringMatching(/^a \(.*\)\.\w+$/)] : [],
+  );
 });
 
 test.each(documentModules.map(module => module.kind))(

@@ -22,7 +22,8 @@ const close = ({ page }: OpenTab, quitting = false) =>
   sheetsModule.confirmClose(page, host.window, quitting);
 const asked = ({ page }: OpenTab, channel: string) =>
   expect.poll(() => page.sent.at(-1)?.channel).toBe(channel);
-const copies = () => host.filesIn("userData", "sheets-autosave").length;
+const copies = () =>
+  host.filesIn("userData", "sheets-autosave").filter(name => name.endsWith(".xlsx")).length;
 
 test.each([
   ["cancels", cancel, undefined, false, 1],

@@ -43,7 +43,7 @@ export async function confirmCloseSheets(
 async function keepForNextRun(view: SheetsView): Promise<boolean> {
   const comesBack = view.sessions
     .values()
-    .every(session => isRecoverable(session) && !views.untitled.has(session.path));
+    .every(session => isRecoverable(session) && !views.untitled.has(session.work.file));
   if (!comesBack) return false;
   view.lastCopy ??= new PageReply(view.page, "workbook:recovery-request", {
     limitMs: lastCopyLimitMs,

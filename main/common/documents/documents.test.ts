@@ -9,19 +9,28 @@ import {
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { platform, usePlatform } from "../../../platform/current.ts";
-import { memoryPlatform } from "../../../platform/memory/index.ts";
+import { type MemoryPlatform, memoryPlatform } from "../../../platform/memory/index.ts";
 import { readZip, writeZip } from "../archive/zip.ts";
 import { writeFileAtomic } from "../atomic-write.ts";
+import { type AccountSession, writeSession } from "../session.ts";
 import { temporaryPathFor } from "../temporary-files.ts";
-import { FileGuard, RecentPaths, RecoveryCopies, saveToPlace, UnsavedWork } from "./index.ts";
+import {
+  FileGuard,
+  hasUnsavedWork,
+  RecentPaths,
+  RecoveryCopies,
+  saveToPlace,
+  UnsavedWork,
+} from "./index.ts";
 
 let file: string;
 beforeEach(() => {
   usePlatform(memoryPlatform());
   file = join(platform.app.folder("documents"), "a.docx");
-  mkdirSync(dirname(file), { recursive: true });
+  for (const folder of [dirname(file), platform.app.folder("userData")])
+    mkdirSync(folder, { recursive: true });
   writeFileSync(file, "one");
   utimesSync(file, 100, 100);
 });
@@ -38,17 +47,69 @@ test.each([
   expect(await guard.isChanged(file)).toBe(isChanged);
 });
 
+/** Unsaved work of the document, as a crash leaves it, and what another start knows of it. */
+async function leaveWork() {
+  const copies = new RecoveryCopies("docs-autosave", "docx");
+  const guard = new FileGuard();
+  await guard.recordContent(file);
+  await new UnsavedWork(copies, file).changed(copy => writeFileAtomic(copy, "mine"), guard);
+  vi.resetModules();
+  (await import("../../../platform/current.ts")).usePlatform(platform);
+  return { copies, keepLeftWork: (await import("./index.ts")).keepLeftWork };
+}
+
+const documents = () => {
+  const folder = join(platform.app.folder("documents"), "Dunmo");
+  return existsSync(folder) ? readdirSync(folder) : [];
+};
 test.each([
-  ["newer", 200, false, true],
-  ["as old as the document", 100, false, false],
-  ["older than a damaged document", 50, true, true],
-])("a recovery copy that is %s", async (_what, time, isDamaged, isOffered) => {
-  const copies = new RecoveryCopies("autosave", "docx");
-  await new UnsavedWork(copies, file).changed(copy => writeFileAtomic(copy, "two"));
+  ["as it was, but older than it seems", () => utimesSync(file, 9e9, 9e9), false, "offered"],
+  ["written by somebody else since", () => writeFileSync(file, "theirs"), false, "kept"],
+  ["damaged", () => writeFileSync(file, ""), true, "offered"],
+  ["gone", () => rmSync(file), false, "kept"],
+  ["gone with its folder", () => rmSync(dirname(file), { recursive: true }), false, "kept"],
+])("unsaved work of a file that is %s", async (_what, happen, isDamaged, fate) => {
+  const { copies, keepLeftWork } = await leaveWork();
+  happen();
+  (platform as MemoryPlatform).dialogs.presses.push(0);
+  await keepLeftWork();
+  expect(await copies.toOffer(file, isDamaged)).toBe(
+    fate === "offered" ? copies.pathFor(file) : undefined,
+  );
+  expect(documents()).toHaveLength(fate === "kept" ? 1 : 0);
+});
+
+test("unsaved work waits for its own user, and for the stick that its file lies on", async () => {
+  const signIn = (user: string) =>
+    writeSession({ user, siteUrl: "", accessToken: user } as AccountSession);
+  signIn("lan");
+  const { copies, keepLeftWork } = await leaveWork();
   const copy = copies.pathFor(file);
-  utimesSync(copy, time, time);
-  expect(await copies.toOffer(file, isDamaged)).toBe(isOffered ? copy : undefined);
-  expect(existsSync(copy)).toBe(isOffered);
+  signIn("minh");
+  expect([await hasUnsavedWork(file), await copies.toOffer(file, false)]).toEqual([
+    false,
+    undefined,
+  ]);
+  rmSync(file);
+  await keepLeftWork();
+  expect([existsSync(copy), documents()]).toEqual([true, []]);
+
+  signIn("lan");
+  const origin = `${copy}.origin.json`;
+  writeFileSync(origin, readFileSync(origin, "utf8").replace('"own"', '"other"'));
+  await keepLeftWork();
+  expect([existsSync(copy), documents()]).toEqual([true, []]);
+});
+
+test("a copy of a version that knew of no origins is offered when it is newer than the file", async () => {
+  const copies = new RecoveryCopies("docs-autosave", "docx");
+  const copy = copies.pathFor(file);
+  mkdirSync(dirname(copy), { recursive: true });
+  writeFileSync(copy, "mine");
+  expect(await copies.toOffer(file, false)).toBe(copy);
+  utimesSync(copy, 50, 50);
+  (platform as MemoryPlatform).dialogs.presses.push(0);
+  expect([await copies.toOffer(file, false), documents().length]).toEqual([undefined, 1]);
 });
 
 test.each([

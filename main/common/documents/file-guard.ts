@@ -5,11 +5,24 @@ import { type FileSource, sha256Of, withFileSource } from "../byte-source.ts";
 import { Failure } from "../failures.ts";
 
 /** A file as its user knows it. One that differs from all that stands here has been changed. */
-interface Stamp {
-  readonly mtimeMs?: number;
-  readonly size?: number;
+export interface Stamp {
+  readonly mtimeMs?: number | undefined;
+  readonly size?: number | undefined;
   /** SHA-256 of the bytes on the disk. */
-  readonly hash?: string;
+  readonly hash?: string | undefined;
+}
+
+/** Whether a file differs from what its user knows. One that is gone does not; one that another program locks fails. */
+export async function isChangedSince(stamp: Stamp, path: string): Promise<boolean> {
+  try {
+    const { mtimeMs, size } = await stat(path);
+    if (mtimeMs === stamp.mtimeMs && size === stamp.size) return false;
+    return !stamp.hash || (await withFileSource(path, sha256Of)) !== stamp.hash;
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === "EBUSY") throw error;
+    return code !== "ENOENT";
+  }
 }
 
 /**
@@ -65,16 +78,12 @@ export class FileGuard {
   /** A file that is gone is not changed. One that cannot be compared is, but fails while another program locks it. */
   async isChanged(path: string): Promise<boolean> {
     const stamp = this.#stamps.get(path);
-    if (!stamp) return false;
-    try {
-      const { mtimeMs, size } = await stat(path);
-      if (mtimeMs === stamp.mtimeMs && size === stamp.size) return false;
-      return !stamp.hash || (await withFileSource(path, sha256Of)) !== stamp.hash;
-    } catch (error) {
-      const { code } = error as NodeJS.ErrnoException;
-      if (code === "EBUSY") throw error;
-      return code !== "ENOENT";
-    }
+    return stamp !== undefined && isChangedSince(stamp, path);
+  }
+
+  /** The file as its user knows it. */
+  stampOf(path: string): Stamp | undefined {
+    return this.#stamps.get(path);
   }
 }
 

@@ -21,5 +21,5 @@ export {
   pathInPlace,
   saveToPlace,
 } from "./save-places.ts";
-export { isOpenDraft, UnsavedWork } from "./unsaved-work.ts";
+export { isOpenDraft, keepLeftWork, UnsavedWork } from "./unsaved-work.ts";
 export { type DocumentView, DocumentViews, dialogParent, madeFor } from "./views.ts";

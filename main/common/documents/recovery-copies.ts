@@ -1,36 +1,77 @@
 /** Where the copies of unsaved work lie, and which of them is worth offering. `unsaved-work.ts` makes and removes them. */
 import { createHash } from "node:crypto";
 import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { openZip } from "../archive/zip.ts";
 import { isCompoundFile } from "../office-crypto/index.ts";
+import { accountOf, readSession } from "../session.ts";
 import { leftoversOf } from "../temporary-files.ts";
 import { inTurn } from "../turns.ts";
+import { keepAside } from "./copies-kept.ts";
+import { isGone, isUpToDate, originEnding, originOf, removeCopy } from "./copy-origins.ts";
+
+const hashOf = (text: string) => createHash("sha1").update(text).digest("hex");
 
 /** What the names of its copies begin with. */
-const idOf = (document: string) => createHash("sha1").update(document).digest("hex").slice(0, 16);
+const idOf = (document: string) => hashOf(document).slice(0, 16);
 
-/** All copies of a document's unsaved work, whichever module keeps them. None has to be loaded for this. */
-export async function recoveryCopiesOf(document: string): Promise<string[]> {
+/** Ends the names of a user's copies: what one has not saved is shown to nobody else. Empty while nobody is signed in. */
+export function markOfUser(): string {
+  const session = readSession();
+  return session ? `-${hashOf(accountOf(session)).slice(0, 8)}` : "";
+}
+
+/** The name of a copy with the mark of its user, also while that is being stored under another one. */
+const copyName = /^\.?([0-9a-f]{16}(-[0-9a-f]{8})?\.[a-z]+)(\.[0-9a-f]{12}\.tmp)?$/;
+
+/** The path of a copy that the signed-in user may have; a version that knew of no users has left its own to anybody. */
+function ownCopyAt(path: string): string | undefined {
+  const [, name = "", mark = ""] = copyName.exec(basename(path)) ?? [];
+  return name && (!mark || mark === markOfUser()) ? join(dirname(path), name) : undefined;
+}
+
+/** The folders in which modules keep their copies. None has to be loaded for this. */
+async function foldersOfCopies(): Promise<string[]> {
   const userData = platform.app.folder("userData");
-  const folders = (await readdir(userData)).filter(name => name.endsWith("-autosave"));
-  const found = folders.map(async folder => {
-    const names = await readdir(join(userData, folder));
+  const names = await readdir(userData).catch(() => []);
+  return names.filter(name => name.endsWith("-autosave")).map(name => join(userData, name));
+}
+
+/** All copies of a document's unsaved work with what belongs to them, whoever and whichever module keeps them. */
+export async function recoveryCopiesOf(document: string): Promise<string[]> {
+  const found = (await foldersOfCopies()).map(async folder => {
+    const names = await readdir(folder);
     // One that a run had no time to name counts too.
-    const own = names.filter(name => name.includes(idOf(document)));
-    return own.map(name => join(userData, folder, name));
+    return names.filter(name => name.includes(idOf(document))).map(name => join(folder, name));
   });
   return (await Promise.all(found)).flat();
 }
 
-/** Whether a run that was cut short has left unsaved work of a document. */
+/** Whether the signed-in user has unsaved work of a document that goes on from what its file holds. */
 export async function hasUnsavedWork(document: string): Promise<boolean> {
-  const written = await stat(document).catch(() => undefined);
-  const copies = (await recoveryCopiesOf(document)).map(path => stat(path).catch(() => undefined));
-  return (await Promise.all(copies)).some(
-    copy => copy && written && copy.mtimeMs > written.mtimeMs,
-  );
+  const copies = (await recoveryCopiesOf(document))
+    .map(ownCopyAt)
+    .filter(copy => copy !== undefined);
+  const found = copies.map(copy => isUpToDate(copy, document).catch(() => false));
+  return (await Promise.all(found)).includes(true);
+}
+
+/** Makes files of their own of the signed-in user's work whose documents are gone. `isOpen`: that is not left over. */
+export async function keepWorkOfGoneFiles(isOpen: (copy: string) => boolean): Promise<void> {
+  for (const folder of await foldersOfCopies()) {
+    for (const name of await readdir(folder).catch(() => [])) {
+      const copy =
+        name.endsWith(originEnding) && ownCopyAt(join(folder, name.slice(0, -originEnding.length)));
+      if (!copy) continue;
+      await inTurnOfCopy(copy, async () => {
+        const origin = isOpen(copy) ? undefined : await originOf(copy);
+        if (!origin || !(await isGone(origin))) return;
+        await takeUnnamed(copy);
+        await keepAside(copy, origin.document);
+      }).catch(() => {});
+    }
+  }
 }
 
 /** Where the work of documents without a file is kept: in files of its own, among those of the user. */
@@ -53,31 +94,39 @@ export class RecoveryCopies {
     this.drafts = drafts;
   }
 
-  pathFor(document: string): string {
-    const name = `${idOf(document)}.${this.#extension}`;
+  /** That of the signed-in user, or of the one with this mark. */
+  pathFor(document: string, mark = markOfUser()): string {
+    const name = `${idOf(document)}${mark}.${this.#extension}`;
     return join(platform.app.folder("userData"), this.#folder, name);
   }
 
   /**
-   * The copy that is worth offering: one that is newer than its document, or any when the document is damaged. An
-   * older one is removed.
+   * The copy that is worth offering: one whose work goes on from what its document holds, or any when the document is
+   * damaged. Where somebody has written the document since, the work becomes a file of its own, and so replaces nothing.
    */
   toOffer(document: string, isDamaged: boolean): Promise<string | undefined> {
     const copy = this.pathFor(document);
     return inTurnOfCopy(copy, async () => {
+      await this.#takeNobodys(document, copy);
       await takeUnnamed(copy);
-      const times = await Promise.all([stat(copy), stat(document)]).catch(() => undefined);
-      if (!times) return undefined;
-      if (isDamaged || times[0].mtimeMs > times[1].mtimeMs) return copy;
-      await rm(copy, { force: true }).catch(() => {});
+      const found = await Promise.all([stat(copy), stat(document)]).catch(() => undefined);
+      if (!found) return undefined;
+      if (isDamaged || (await isUpToDate(copy, document))) return copy;
+      await keepAside(copy, document);
       return undefined;
     });
+  }
+
+  async #takeNobodys(document: string, copy: string): Promise<void> {
+    const nobodys = this.pathFor(document, "");
+    if (nobodys !== copy && !(await stat(copy).catch(() => undefined)))
+      await rename(nobodys, copy).catch(() => {});
   }
 
   /** The user wants none of the work that she was offered. Never fails. */
   refuse(document: string): Promise<void> {
     const copy = this.pathFor(document);
-    return inTurnOfCopy(copy, () => rm(copy, { force: true })).catch(() => {});
+    return inTurnOfCopy(copy, () => removeCopy(copy)).catch(() => {});
   }
 }
 

@@ -1,5 +1,12 @@
-import { rename, rm } from "node:fs/promises";
-import { inTurnOfCopy, type RecoveryCopies } from "./recovery-copies.ts";
+import { rename } from "node:fs/promises";
+import { noteOrigin, originOf, removeCopy } from "./copy-origins.ts";
+import type { FileGuard } from "./file-guard.ts";
+import {
+  inTurnOfCopy,
+  keepWorkOfGoneFiles,
+  markOfUser,
+  type RecoveryCopies,
+} from "./recovery-copies.ts";
 
 /** Whose work the copies and drafts hold that this run has written or restored, by their paths. */
 const owners = new Map<string, UnsavedWork>();
@@ -7,6 +14,11 @@ const owners = new Map<string, UnsavedWork>();
 /** Whether a file only holds what an open document without a file will take along when it is saved. */
 export function isOpenDraft(path: string): boolean {
   return owners.get(path)?.file === "";
+}
+
+/** For a user who has just come: what a crash has left of her unsaved work, and whose files are gone, is not lost. */
+export function keepLeftWork(): Promise<void> {
+  return keepWorkOfGoneFiles(copy => owners.has(copy));
 }
 
 /**
@@ -19,13 +31,19 @@ export class UnsavedWork {
   #file: string;
   #draft: string | undefined;
   #isRestored: boolean;
+  /** Her session may end before her document does. */
+  readonly #user = markOfUser();
 
   /** Of a document that opens, with or without a file; `isRestored`: it shows the copy in the place of that. */
   constructor(copies: RecoveryCopies, file = "", { isRestored = false } = {}) {
     this.#copies = copies;
     this.#file = file;
     this.#isRestored = isRestored;
-    if (isRestored) owners.set(copies.pathFor(file), this);
+    if (isRestored) owners.set(this.#copyOf(file), this);
+  }
+
+  #copyOf(file: string): string {
+    return this.#copies.pathFor(file, this.#user);
   }
 
   /** Where the document lies; empty while it has no file. */
@@ -33,13 +51,15 @@ export class UnsavedWork {
     return this.#file;
   }
 
-  /** There is work that no file holds: `write` makes a copy of the document as it is. Fails when that does. */
-  changed(write: (copy: string) => Promise<unknown>): Promise<void> {
+  /**
+   * There is work that no file holds: `write` makes a copy of the document as it is. Fails when that does. `guard` knows
+   * what the user has seen of the file.
+   */
+  changed(write: (copy: string) => Promise<unknown>, guard?: FileGuard): Promise<void> {
     return this.#inTurn(async file => {
-      const copy = file
-        ? this.#copies.pathFor(file)
-        : (this.#draft ?? (await this.#copies.drafts?.name()));
+      const copy = file ? this.#copyOf(file) : (this.#draft ?? (await this.#copies.drafts?.name()));
       if (!copy) throw new Error("A document without a file keeps no copy.");
+      if (file) await noteOrigin(copy, file, guard?.stampOf(file));
       await write(copy);
       owners.set(copy, this);
       if (file || this.#draft) return;
@@ -58,10 +78,12 @@ export class UnsavedWork {
   /** The document's file goes by another name, and holds no more than before. */
   renamed(to: string): Promise<void> {
     const moving = this.#inTurn(async file => {
-      const before = this.#copies.pathFor(file);
+      const before = this.#copyOf(file);
       if (owners.get(before) !== this) return;
-      const copy = this.#copies.pathFor(to);
+      const copy = this.#copyOf(to);
+      await noteOrigin(copy, to, (await originOf(before))?.stamp);
       await rename(before, copy);
+      await removeCopy(before);
       owners.delete(before);
       owners.set(copy, this);
     });
@@ -81,11 +103,11 @@ export class UnsavedWork {
   givenUp(): Promise<void> {
     this.#isRestored = false;
     return this.#inTurn(async file => {
-      const copy = file ? this.#copies.pathFor(file) : this.#draft;
+      const copy = file ? this.#copyOf(file) : this.#draft;
       if (!copy || owners.get(copy) !== this) return;
       owners.delete(copy);
       this.#draft = undefined;
-      await rm(copy, { force: true });
+      await removeCopy(copy);
     }).catch(() => {});
   }
 
@@ -97,6 +119,6 @@ export class UnsavedWork {
   /** Drafts share a queue, so that no two get the same name. */
   #inTurn<T>(work: (file: string) => Promise<T>): Promise<T> {
     const file = this.#file;
-    return inTurnOfCopy(file && this.#copies.pathFor(file), () => work(file));
+    return inTurnOfCopy(file && this.#copyOf(file), () => work(file));
   }
 }

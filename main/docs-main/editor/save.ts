@@ -104,8 +104,9 @@ export async function writeRecovery(
   const view = liveView(page);
   // One that was on its way while the document was saved elsewhere has nothing to do with the file that was left.
   if (!view || !path || path !== view.work.file) return { ok: false };
-  const written = view.work.changed(async copy =>
-    writeFileAtomic(copy, await contentOf(bytes, view.passwords.inForce(path))),
+  const written = view.work.changed(
+    async copy => writeFileAtomic(copy, await contentOf(bytes, view.passwords.inForce(path))),
+    view.guard,
   );
   return {
     ok: await written.then(

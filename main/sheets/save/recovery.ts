@@ -14,7 +14,8 @@ export function writeRecoveryCopy(
     const session = view.sessions.get(request.sessionId);
     if (!session || !isRecoverable(session)) return { ok: false };
     try {
-      await session.work.changed(copy => saveWorkbookArchive(session, request, copy));
+      const write = (copy: string) => saveWorkbookArchive(session, request, copy);
+      await session.work.changed(write, view.guard);
       return { ok: true };
     } catch (error) {
       console.warn("[sheets] recovery copy failed:", error);
@@ -25,8 +26,8 @@ export function writeRecoveryCopy(
   });
 }
 
-/** The path of an import or of a restored copy is none that the user will open again. */
+/** The path of an import is none that the user will open again. */
 export function isRecoverable(session: WorkbookSession): boolean {
-  const { suggestSaveAs, csvSourcePath, restoreTarget, automaticRecoveryDisabled } = session;
-  return !(suggestSaveAs || csvSourcePath || restoreTarget || automaticRecoveryDisabled);
+  const { suggestSaveAs, csvSourcePath, automaticRecoveryDisabled } = session;
+  return !(suggestSaveAs || csvSourcePath || automaticRecoveryDisabled);
 }

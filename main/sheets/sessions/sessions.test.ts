@@ -161,7 +161,7 @@ test("a restored copy stands for its file, and its first save writes that", asyn
   tell("workbook:recovery-prompt-reply", true);
   const tab = await opening;
   expect(tab.file).toMatchObject({ path, name: "marks.xlsx", restoredFromRecovery: true });
-  expect(await tab.ask("workbook:write-recovery", requestFor(tab.file, 3))).toEqual({ ok: false });
+  expect(await tab.ask("workbook:write-recovery", requestFor(tab.file, 3))).toEqual({ ok: true });
   expect(await host.firstValue(path)).toBe(7);
   await tab.save(null, { edits: [], restoreWriteBack: true });
   expect([await host.firstValue(path), hasCopy()]).toEqual([10, false]);

@@ -11,7 +11,8 @@ import {
   readSession,
   writeSession,
 } from "../../common/session.ts";
-import { sendWaiting, tellOfLeftUploads } from "../../work/drive/index.ts";
+import { sendWaiting } from "../../work/drive/index.ts";
+import { tellOfLeft } from "../leaving.ts";
 import {
   type AccountServerReply,
   accountError,
@@ -60,7 +61,7 @@ async function acceptSession(reply: AccountServerReply, mode: AccountMode): Prom
   }
   writeSession(session);
   void sendWaiting();
-  void tellOfLeftUploads();
+  tellOfLeft();
   // The page gets its session at once; the key follows when the server gives it.
   mintAccountKey(session).then(minted => {
     if (minted.status === "error") {
@@ -145,5 +146,6 @@ export async function signInToDemo(
   } as const;
   if (!(await makeRoomFor(session))) return publicSession(null);
   writeSession(session);
+  tellOfLeft();
   return publicSession(session);
 }

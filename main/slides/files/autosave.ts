@@ -58,7 +58,7 @@ async function keepSafe(session: SlidesSession): Promise<void> {
   const keeping = keepingOf(session);
   const { changes } = session;
   if (!isSessionDirty(session) || keeping.keptAt === changes) return;
-  await keeping.work.changed(copy => saveDeckFile(session.opened, copy));
+  await keeping.work.changed(copy => saveDeckFile(session.opened, copy), session.guard);
   keeping.keptAt = changes;
 }
 

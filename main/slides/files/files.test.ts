@@ -1,12 +1,4 @@
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  utimesSync,
-  writeFileSync,
-} from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { membersOf } from "../../../bridge/define.ts";
@@ -128,19 +120,17 @@ test("views that open one file at the same moment share it, and one that replace
 });
 
 test.each([
-  ["newer, restored", 60, false, [0], ["a", "b"]],
-  ["newer, discarded", 60, false, [1], ["a"]],
-  ["older", -60, false, [], ["a"]],
-  ["older than a damaged file", -60, true, [0], ["a", "b"]],
-])("an autosaved copy that is %s", async (_, seconds, isDamaged, presses, words) => {
+  ["restored", false, 0, ["a", "b"]],
+  ["discarded", false, 1, ["a"]],
+  ["restored in the place of a damaged file", true, 0, ["a", "b"]],
+])("an autosaved copy that is %s", async (_, isDamaged, press, words) => {
   const crashed = await host.open(lesson());
   await addText(crashed, "b");
   await runAutosave();
   crashed.page.close();
   const copy = autosaveCopies.pathFor(crashed.path);
   if (isDamaged) writeFileSync(crashed.path, "damaged");
-  utimesSync(copy, new Date(), new Date(Date.now() + seconds * 1000));
-  host.platform.dialogs.presses.push(...presses);
+  host.platform.dialogs.presses.push(press);
   const tab = await host.open(crashed.path);
   expect(wordsShown(tab)).toEqual([words]);
   expect([await tab.ask("is-dirty"), existsSync(copy)]).toEqual([

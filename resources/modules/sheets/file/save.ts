@@ -50,8 +50,7 @@ async function saveWithoutFile(session: Session): Promise<boolean> {
 
 /** Only a changed workbook that will be opened again under its own path has one. */
 export function takesRecoveryCopy({ steps, file }: Book): boolean {
-  const hasNone =
-    file.needsSaveAs || file.csvPath || file.restoredFromRecovery || file.automaticRecoveryDisabled;
+  const hasNone = file.needsSaveAs || file.csvPath || file.automaticRecoveryDisabled;
   return steps > 0 && !hasNone;
 }
 

@@ -1,0 +1,75 @@
+/** Beside each copy of unsaved work stands where it comes from: the document's path, and what its file held then. */
+import { rm, stat } from "node:fs/promises";
+import { dirname, parse } from "node:path";
+import { z } from "zod";
+import { platform } from "../../../platform/current.ts";
+import { readJsonOrNull, writeJsonAtomic } from "../json-file.ts";
+import { isChangedSince, type Stamp } from "./file-guard.ts";
+
+const stored = z.object({
+  document: z.string(),
+  volume: z.string().optional(),
+  stamp: z.object({ mtimeMs: z.number(), size: z.number(), hash: z.string() }).partial().optional(),
+});
+type Origin = z.infer<typeof stored>;
+
+export const originEnding = ".origin.json";
+const originPath = (copy: string) => copy + originEnding;
+
+/** To be noted before the copy is written. `stamp`: the document's file as the user knows it. */
+export async function noteOrigin(copy: string, document: string, stamp?: Stamp): Promise<void> {
+  const volume = await volumeOf(dirname(document));
+  await writeJsonAtomic(originPath(copy), { document, volume, stamp } satisfies Origin);
+}
+
+/** Nothing for a copy of an earlier version. */
+export async function originOf(copy: string): Promise<Origin | undefined> {
+  return stored.safeParse(await readJsonOrNull(originPath(copy))).data;
+}
+
+/** The copy first: an origin alone means nothing. */
+export async function removeCopy(copy: string): Promise<void> {
+  for (const path of [copy, originPath(copy)]) await rm(path, { force: true });
+}
+
+/** Whether the work in a copy goes on from what the document's file holds now: nobody has written that since. */
+export async function isUpToDate(copy: string, document: string): Promise<boolean> {
+  const stamp = (await originOf(copy))?.stamp;
+  if (stamp) return !(await isChangedSince(stamp, document));
+  const [written, known] = await Promise.all([stat(copy), stat(document)]);
+  return written.mtimeMs > known.mtimeMs;
+}
+
+/** Whether a copy's document is gone. One on a stick or a share that is away is not: it comes back with that. */
+export async function isGone({ document, volume }: Origin): Promise<boolean> {
+  if (await exists(document)) return false;
+  const folder = dirname(document);
+  if (await exists(folder)) return (await volumeOf(folder)) === volume;
+  // Its folder may have been the place of a stick, unless it lay where the user's own data does.
+  const { root } = parse(folder);
+  for (let above = dirname(folder); ; above = dirname(above)) {
+    if (await exists(above)) return volume === "own" && (await volumeOf(above)) === volume;
+    if (above === root) return false;
+  }
+}
+
+/** Fails for what cannot be looked at: a share that does not answer may have it still. */
+async function exists(path: string): Promise<boolean> {
+  return stat(path).then(
+    () => true,
+    error => {
+      if (error.code !== "ENOENT") throw error;
+      return false;
+    },
+  );
+}
+
+/** Where a folder lies. The numbers that the system gives to volumes change from start to start. */
+async function volumeOf(folder: string): Promise<"own" | "system" | "other" | undefined> {
+  const folders = [folder, platform.app.folder("userData"), parse(folder).root];
+  const found = folders.map(each => stat(each).catch(() => undefined));
+  const [here, own, system] = (await Promise.all(found)).map(status => status?.dev);
+  if (here === undefined) return undefined;
+  if (here === own) return "own";
+  return here === system ? "system" : "other";
+}
