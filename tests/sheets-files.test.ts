@@ -55,7 +55,6 @@ afterAll(async () => {
 });
 
 const open = (path?: string) => app.page.evaluate(path => tavri.docTabs.open("sheets", path), path);
-const press = (name: string) => app.window.getByRole("button", { name, exact: true }).click();
 const pressKeys = (keys: string) => app.window.keyboard.press(keys);
 
 const shown = () => showOnlyTab(app, "sheets");
@@ -222,15 +221,13 @@ test("unsaved work is offered after the application was killed, and after it has
   await app.end("SIGKILL");
   const page = await restore();
   await showsFirst(page, "Giang");
-
-  // A restored workbook gets no further copy, so a quit asks.
-  const ending = app.end();
-  await press("Huỷ");
   await save(page, "Hoa");
   await isSaved(page);
   expect([storedIn(marks), hasCopy()]).toEqual(["Hoa", false]);
 
-  await type(page, "Khoa");
-  await Promise.all([ending, app.end()]);
-  await showsFirst(await restore(), "Khoa");
+  for (const name of ["Khoa", "Linh"]) {
+    await type(await shown(), name);
+    await app.end();
+    await showsFirst(await restore(), name);
+  }
 });

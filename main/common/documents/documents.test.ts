@@ -101,6 +101,16 @@ test("unsaved work waits for its own user, and for the stick that its file lies 
   expect([existsSync(copy), documents()]).toEqual([true, []]);
 });
 
+test("unsaved work that nobody was asked about makes room for what follows as a file of its own", async () => {
+  const { copies } = await leaveWork();
+  (platform as MemoryPlatform).dialogs.presses.push(0);
+  const work = new UnsavedWork(copies, file);
+  for (const text of ["new", "newer"]) await work.changed(copy => writeFileAtomic(copy, text));
+  const folder = join(platform.app.folder("documents"), "Dunmo");
+  expect(documents().map(name => readFileSync(join(folder, name), "utf8"))).toEqual(["mine"]);
+  expect(readFileSync(copies.pathFor(file), "utf8")).toBe("newer");
+});
+
 test("a copy of a version that knew of no origins is offered when it is newer than the file", async () => {
   const copies = new RecoveryCopies("docs-autosave", "docx");
   const copy = copies.pathFor(file);

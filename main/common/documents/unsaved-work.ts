@@ -1,4 +1,5 @@
 import { rename } from "node:fs/promises";
+import { keepAside } from "./copies-kept.ts";
 import { noteOrigin, originOf, removeCopy } from "./copy-origins.ts";
 import type { FileGuard } from "./file-guard.ts";
 import {
@@ -10,6 +11,10 @@ import {
 
 /** Whose work the copies and drafts hold that this run has written or restored, by their paths. */
 const owners = new Map<string, UnsavedWork>();
+
+function passOverMissing(error: NodeJS.ErrnoException): void {
+  if (error.code !== "ENOENT") throw error;
+}
 
 /** Whether a file only holds what an open document without a file will take along when it is saved. */
 export function isOpenDraft(path: string): boolean {
@@ -31,19 +36,21 @@ export class UnsavedWork {
   #file: string;
   #draft: string | undefined;
   #isRestored: boolean;
-  /** Her session may end before her document does. */
-  readonly #user = markOfUser();
+  /** Who has done the work: her session may end before her document does. */
+  #user = "";
 
   /** Of a document that opens, with or without a file; `isRestored`: it shows the copy in the place of that. */
   constructor(copies: RecoveryCopies, file = "", { isRestored = false } = {}) {
     this.#copies = copies;
     this.#file = file;
     this.#isRestored = isRestored;
-    if (isRestored) owners.set(this.#copyOf(file), this);
+    if (!isRestored) return;
+    this.#user = markOfUser();
+    owners.set(this.#copyOf(file), this);
   }
 
   #copyOf(file: string): string {
-    return this.#copies.pathFor(file, this.#user);
+    return this.#copies.pathFor(file, this.#user || markOfUser());
   }
 
   /** Where the document lies; empty while it has no file. */
@@ -56,10 +63,15 @@ export class UnsavedWork {
    * what the user has seen of the file.
    */
   changed(write: (copy: string) => Promise<unknown>, guard?: FileGuard): Promise<void> {
+    this.#user ||= markOfUser();
     return this.#inTurn(async file => {
       const copy = file ? this.#copyOf(file) : (this.#draft ?? (await this.#copies.drafts?.name()));
       if (!copy) throw new Error("A document without a file keeps no copy.");
-      if (file) await noteOrigin(copy, file, guard?.stampOf(file));
+      if (file) {
+        // One that she has never been asked about, since it could not be read or the document opened before she came.
+        if (owners.get(copy) !== this) await keepAside(copy, file).catch(passOverMissing);
+        await noteOrigin(copy, file, guard?.stampOf(file));
+      }
       await write(copy);
       owners.set(copy, this);
       if (file || this.#draft) return;
