@@ -156,6 +156,7 @@ export const hostMembers = {
     repasteSlide: request("slides:repaste-slide"),
     copyElements: request("slides:copy-elements"),
     pasteElements: request("slides:paste-elements"),
+    pasteContents: request("slides:paste-contents"),
     probe: request("slides:clipboard-probe"),
     external: request("slides:clipboard-external"),
     native: request("slides:native-clipboard"),

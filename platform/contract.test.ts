@@ -76,6 +76,12 @@ describe.each([
     expect(await clipboard.readFormat("io.tavri.Slide")).toEqual(Uint8Array.of(49, 0, 255));
     expect([await clipboard.readText(), await clipboard.readPng()]).toEqual(["", undefined]);
 
+    await clipboard.writeFormat("io.tavri.Slide", Uint8Array.of(49), { text: "ba" });
+    expect([await clipboard.readText(), await clipboard.readFormat("io.tavri.Slide")]).toEqual([
+      "ba",
+      Uint8Array.of(49),
+    ]);
+
     await clipboard.write({ text: "hai" });
     expect(await clipboard.readFormat("io.tavri.Slide")).toBeUndefined();
   });

@@ -7,6 +7,8 @@ import type { SlideRender } from "../../main/deck/render/scene/index.ts";
 import type {
   ChartEdit,
   ChartEditData,
+  Contents,
+  Drawings,
   EditParagraph,
   EffectsPatch,
   ElementFontPatch,
@@ -116,6 +118,9 @@ export type SlidePasteMode = "destination" | "source" | "picture";
 export type PastedSlide = { slides: SlideRender[]; index: number; sourceId?: string } | null;
 type PastedElements = { slide: SlideRender; sourceIds: string[] } | null;
 export type MediaKind = "video" | "audio";
+
+/** What was copied elsewhere, laid out as an element of a slide. The columns and rows of a table are in pixels. */
+export type PastedPart = PixelBox & { contents: Contents };
 
 declare module "../define.ts" {
   interface Requests {
@@ -228,8 +233,10 @@ declare module "../define.ts" {
     "slides:edit-table-cell": (
       request: OnElement & Cell & ({ paragraphs: Paragraph[] } | { edits: EditParagraph[] }),
     ) => Edited;
-    /** Rows of texts from a cell on, each in the look of its cell. The table grows where it has no room for them. */
-    "slides:fill-table": (request: OnElement & Cell & { rows: string[][] }) => EditedWithId;
+    /** Rows of texts from a cell on, each laid over the look of its cell. The table grows where it has no room for them. */
+    "slides:fill-table": (
+      request: OnElement & Cell & { rows: EditParagraph[][][] },
+    ) => EditedWithId;
     "slides:set-table-cell-anchor": (request: OnElement & Cell & { anchor: TextAnchor }) => Edited;
     "slides:table-merge": (
       request: OnElement & Cell & { kind: "merge-right" | "merge-down" | "split" },
@@ -278,9 +285,12 @@ declare module "../define.ts" {
     ) => PastedSlide;
     /** Makes the last paste again in another mode, while it is the newest step. */
     "slides:repaste-slide": (request: AtWidth & { mode?: SlidePasteMode }) => PastedSlide;
-    /** How many were copied. */
-    "slides:copy-elements": (request: OnElements) => number;
+    /** How many were copied. Other programs are given the drawings of those that are neither text nor picture. */
+    "slides:copy-elements": (request: OnElements & { drawings?: Drawings }) => number;
     "slides:paste-elements": (request: OnSlide & AtWidth) => PastedElements;
+    "slides:paste-contents": (
+      request: OnSlide & AtWidth & { parts: PastedPart[] },
+    ) => PastedElements;
     "slides:duplicate-elements": (
       request: OnElements & AtWidth & { dxPx: number; dyPx: number },
     ) => PastedElements;

@@ -6,3 +6,6 @@ export function allowedUrl(
   const scheme = typeof text === "string" ? URL.parse(text)?.protocol : undefined;
   return scheme && schemes.includes(scheme) ? (text as string) : null;
 }
+
+/** Whether a link leads to a page or a person, and does nothing else. */
+export const isWebAddress = (href: string): boolean => /^(?:https?:\/\/|mailto:)/i.test(href);

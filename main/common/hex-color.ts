@@ -14,3 +14,12 @@ export function hexDigits(channels: readonly number[]): string {
 export function hexColor(channels: readonly number[]): string {
   return `#${hexDigits(channels)}`;
 }
+
+/** Apart by so much, the channels of a colour show one. Many pages write their text in greys with a tint. */
+const TINT = 40;
+
+/** Whether "#rrggbb" is a colour, and no black, grey or white. */
+export function isTinted(hex: string): boolean {
+  const channels = [1, 3, 5].map(at => Number.parseInt(hex.slice(at, at + 2), 16));
+  return Math.max(...channels) - Math.min(...channels) >= TINT;
+}

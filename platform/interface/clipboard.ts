@@ -1,12 +1,14 @@
+export interface ClipboardContent {
+  readonly png?: Uint8Array | undefined;
+  readonly html?: string | undefined;
+  readonly text?: string | undefined;
+}
+
 /** The clipboard, pictures and screens need an open window, and reject without one. */
 export interface Clipboard {
-  write(content: {
-    readonly png?: Uint8Array;
-    readonly html?: string;
-    readonly text?: string;
-  }): Promise<void>;
-  /** Replaces the whole clipboard with bytes under a format name of our own. */
-  writeFormat(format: string, bytes: Uint8Array): Promise<void>;
+  write(content: ClipboardContent): Promise<void>;
+  /** Replaces the whole clipboard with bytes under a format name of our own, and with what other programs read beside it. */
+  writeFormat(format: string, bytes: Uint8Array, beside?: ClipboardContent): Promise<void>;
   /** Media types and our own names; "image/png" tells a picture. */
   formats(): Promise<string[]>;
   readPng(): Promise<Uint8Array | undefined>;

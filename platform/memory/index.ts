@@ -7,6 +7,7 @@ import { bestDisplay } from "../displays.ts";
 import type {
   Application,
   Clipboard,
+  ClipboardContent,
   Dialogs,
   Display,
   FileDialog,
@@ -168,14 +169,19 @@ class MemoryMenus implements Menus {
 
 class MemoryClipboard implements Clipboard {
   #content = new Map<string, Uint8Array>();
-  async write(content: { png?: Uint8Array; html?: string; text?: string }): Promise<void> {
+  async write(content: ClipboardContent): Promise<void> {
     this.#content.clear();
     if (content.png) this.#content.set("image/png", content.png);
     if (content.html) this.#content.set("text/html", new TextEncoder().encode(content.html));
     if (content.text) this.#content.set("text/plain", new TextEncoder().encode(content.text));
   }
-  async writeFormat(format: string, bytes: Uint8Array): Promise<void> {
-    this.#content = new Map([[format, bytes]]);
+  async writeFormat(
+    format: string,
+    bytes: Uint8Array,
+    beside: ClipboardContent = {},
+  ): Promise<void> {
+    await this.write(beside);
+    this.#content.set(format, bytes);
   }
   async formats(): Promise<string[]> {
     return [...this.#content.keys()];

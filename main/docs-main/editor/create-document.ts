@@ -40,7 +40,7 @@ async function printed(title: string, html: string): Promise<Uint8Array> {
 }
 
 async function typesetter(): Promise<(latex: string) => string | undefined> {
-  const { LatexError, latexToOmml } = await import("../../docx/new/equation.ts");
+  const { LatexError, latexToOmml } = await import("../../common/equations/read-latex.ts");
   const { shownEquation } = await import("../../docx/equations/mathml.ts");
   const { parseXml } = await import("../../docx/xml/nodes.ts");
   return latex => {

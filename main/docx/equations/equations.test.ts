@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { mathmlToOmml } from "../new/mathml.ts";
+import { mathmlToOmml } from "../../common/equations/read-mathml.ts";
 import { parseXml } from "../xml/nodes.ts";
 import { buildEquationBlock } from "./index.ts";
 import { shownEquation } from "./mathml.ts";

@@ -65,6 +65,12 @@ function markupOf(tab: Tab): string {
   return [...archive.entries.keys()].map(path => `${path} ${textOf(path)}`).join("\n");
 }
 
+const says = (text: string, look = {}) => [{ runs: [{ text, ...look }] }];
+const pasted = (contents: object) => ({ ...onFirst, parts: [{ ...somewhere, contents }] });
+const equation = "<m:r><m:t>x</m:t></m:r>";
+const merged = { paragraphs: says("Điểm"), width: 2, height: 1 };
+const base64 = Buffer.from(png).toString("base64");
+
 // biome-ignore format: a case a line
 const edits: [channel: string, request: unknown, written: RegExp][] = [
   ["set-element-font", { ...onFirst, sourceIds: ["e_4", "e_2"], fontSizePt: 31 }, /sz="3100"/],
@@ -110,7 +116,11 @@ const edits: [channel: string, request: unknown, written: RegExp][] = [
   ["set-animations", { ...onFirst, items: [{ ...on(3), effect: "fade", trigger: "onClick", durationMs: 500, delayMs: 0 }] }, /spid="3"/],
   ["add-table", { ...somewhere, rows: 1, cols: 4 }, /gridCol w="476250"/],
   ["edit-table-cell", { ...cell, paragraphs: [{ runs: [{ text: "ô" }] }] }, />ô</],
-  ["fill-table", { ...on(6), row: 1, col: 1, rows: [["10", "9"], ["8"]] }, />a<.*>b<.*>c<.*>10<.*>9<.*(<a:tc>.*){2}>8</],
+  ["fill-table", { ...on(6), row: 1, col: 1, rows: [[says("10", { baseline: 30 }), says("9")], [says("8")]] }, />a<.*>b<.*>c<.*baseline="30000".*>10<.*>9<.*(<a:tc>.*){2}>8</],
+  ["paste-contents", pasted({ kind: "text", paragraphs: says("10", { highlight: "#FFFF00" }) }), /<a:highlight><a:srgbClr val="FFFF00"\/><\/a:highlight>.*>10</],
+  ["paste-contents", pasted({ kind: "text", paragraphs: [{ runs: [{ text: "Giải " }, { equation }] }], png: base64 }), />Giải <.*<a14:m .*<m:oMath .*<m:t>x<.*<mc:Fallback>.*<a:blip r:embed="rId\d+"/],
+  ["paste-contents", pasted({ kind: "table", widths: [50, 50], heights: [20], hasHeading: false, cells: [[merged, null]] }), /<a:tc gridSpan="2">.*>Điểm<.*<a:tc hMerge="1">/],
+  ["paste-contents", pasted({ kind: "picture", base64, ext: "png", alt: "Tam giác" }), /descr="Tam giác"/],
   ["set-table-cell-anchor", { ...cell, anchor: "bottom" }, /tcPr anchor="b"/],
   ["table-merge", { ...cell, kind: "merge-down" }, /rowSpan="2"/],
   ["table-structure", { ...on(6), kind: "insert-row", index: 0 }, /(<a:tr .*){3}/],

@@ -7,6 +7,7 @@ import { defined, lookup, sum } from "../../common/values.ts";
 import type { Paragraph, TableCell, TableElement } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import {
+  type EditParagraph,
   elementKey,
   findElementByRef,
   mergeEditParagraphs,
@@ -102,8 +103,11 @@ function fillingOps(table: TableElement, { slideIndex, row, col, rows }: FillReq
 }
 
 /** A text in the look of the first words of a cell. Where those are a link or a field, it is none. */
-function writtenLike(cell: TableCell | undefined, text: string): Paragraph[] {
-  const edits = [{ runs: [{ text, link: null }] }];
+function writtenLike(cell: TableCell | undefined, text: readonly EditParagraph[]): Paragraph[] {
+  const edits = text.map(({ runs }) => ({
+    srcPara: 0,
+    runs: runs.map(run => ({ ...run, srcRun: 0 })),
+  }));
   const { paragraphs } = mergeEditParagraphs(cell?.text?.paragraphs ?? [], edits);
   for (const run of paragraphs.flatMap(({ runs }) => runs)) delete run.field;
   return paragraphs;

@@ -4,17 +4,21 @@
  */
 import type { AtWidth, OnSlide, PastedSlide } from "../../../bridge/records/slides-edits.ts";
 import { platform } from "../../../platform/current.ts";
+import type { ClipboardContent } from "../../../platform/index.ts";
 import { recordOf } from "../../common/loose-values.ts";
 import type { OpRecord } from "../../deck/ops/index.ts";
 import {
+  clipsOfContents,
   copyElementPayload,
   type DeckSnapshot,
+  type Drawings,
   type ElementClipboardItem,
+  elementsForOthers,
   exportSlideClip,
   type SlideClip,
 } from "../../deck/writers/index.ts";
 import type { DeckChannels, ViewChannels } from "../channels.ts";
-import { opOn, toEmu } from "../edits/requests.ts";
+import { boxOf, opOn, toEmu } from "../edits/requests.ts";
 import { applyOp, checkedOp } from "../session/apply.ts";
 import { inOneStep, restoreSlidesSnapshot } from "../session/history.ts";
 import { broadcastDeck } from "../session/notices.ts";
@@ -38,7 +42,7 @@ export const copyChannels = {
     const bundle = exportSlideClip(session.opened, slideIndex);
     if (!bundle) return false;
     slideClipboard = { bundle, png, notes };
-    await mark("slide");
+    await mark("slide", png ? { png: Buffer.from(png, "base64") } : {});
     return true;
   },
 
@@ -46,7 +50,7 @@ export const copyChannels = {
     const items = itemsOf(session, request);
     if (items.length === 0) return 0;
     elementClipboard = { items, pasteCount: 0 };
-    await mark("internal");
+    await mark("internal", forOthers(session, request));
     return items.length;
   },
 
@@ -56,6 +60,18 @@ export const copyChannels = {
     const pasted = held && pasteElements(session, request, held.items, shift, shift);
     if (pasted) held.pasteCount++;
     return pasted ?? null;
+  },
+
+  "slides:paste-contents"(session, request) {
+    const emu = (pixels: number) => Math.max(1, toEmu(session, request, pixels));
+    const parts = request.parts.map(({ contents, ...place }) => ({
+      box: boxOf(session, { ...place, fitWidthPx: request.fitWidthPx }),
+      contents:
+        contents.kind === "table"
+          ? { ...contents, widths: contents.widths.map(emu), heights: contents.heights.map(emu) }
+          : contents,
+    }));
+    return pasteElements(session, request, clipsOfContents(parts), 0, 0);
   },
 
   "slides:duplicate-elements": (session, request) =>
@@ -100,8 +116,19 @@ export const clipboardChannels = {
     page.edit(command === "cut" || command === "copy" ? command : "paste"),
 } satisfies ViewChannels;
 
-function mark(kind: keyof typeof markers): Promise<void> {
-  return platform.clipboard.writeFormat(markers[kind], Buffer.from("1"));
+function mark(kind: keyof typeof markers, beside: ClipboardContent): Promise<void> {
+  return platform.clipboard.writeFormat(markers[kind], Buffer.from("1"), beside);
+}
+
+/** What was copied, for documents of other kinds and other programs. */
+function forOthers(
+  session: SlidesSession,
+  { drawings = {}, ...request }: OnSlide & { sourceIds: string[]; drawings?: Drawings },
+): ClipboardContent {
+  const { archive } = session.opened;
+  const { html, text } = elementsForOthers(selectedElements(session, request), archive, drawings);
+  const [alone] = request.sourceIds.length === 1 ? Object.values(drawings) : [];
+  return { html, text, ...(alone && { png: Buffer.from(alone, "base64") }) };
 }
 
 /** Which of our copies is what was copied last, if either. */

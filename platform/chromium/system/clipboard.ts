@@ -1,4 +1,4 @@
-import type { Clipboard } from "../../index.ts";
+import type { Clipboard, ClipboardContent } from "../../index.ts";
 import { takingTurns } from "../../turns.ts";
 import type { Core } from "../core.ts";
 import { anyWindow } from "../windows/front-window.ts";
@@ -13,6 +13,12 @@ const typeOf = (format: string) =>
 const formatOf = (type: string) =>
   type.startsWith(ownType) ? Buffer.from(type.slice(ownType.length), "hex").toString() : type;
 
+const byType = ({ png, html, text }: ClipboardContent) => ({
+  "image/png": png,
+  "text/html": html,
+  "text/plain": text,
+});
+
 /** The system's clipboard, reached through a window's own page. */
 export class ChromiumClipboard implements Clipboard {
   #core: Core;
@@ -22,11 +28,11 @@ export class ChromiumClipboard implements Clipboard {
     this.#core = core;
   }
 
-  write({ png, html, text }: Parameters<Clipboard["write"]>[0]): Promise<void> {
-    return this.#write({ "image/png": png, "text/html": html, "text/plain": text });
+  write(content: ClipboardContent): Promise<void> {
+    return this.#write(byType(content));
   }
-  writeFormat(format: string, bytes: Uint8Array): Promise<void> {
-    return this.#write({ [typeOf(format)]: bytes });
+  writeFormat(format: string, bytes: Uint8Array, beside: ClipboardContent = {}): Promise<void> {
+    return this.#write({ ...byType(beside), [typeOf(format)]: bytes });
   }
   async formats(): Promise<string[]> {
     return (await this.#use(window => window.call("clipboardTypes"))).map(formatOf);

@@ -1,7 +1,10 @@
 /** What a paste by the keyboard would be given. */
 export async function clipboardNow(): Promise<DataTransfer> {
   const transfer = new DataTransfer();
-  for (const item of await navigator.clipboard.read())
+  // Cleaned by the browser, the HTML of office programs would have no equations.
+  const asWritten: object = { unsanitized: ["text/html"] };
+  const read = navigator.clipboard.read as (options?: object) => Promise<ClipboardItems>;
+  for (const item of await read.call(navigator.clipboard, asWritten))
     for (const type of item.types) {
       const content = await item.getType(type);
       if (type.startsWith("text/")) transfer.setData(type, await content.text());

@@ -46,6 +46,7 @@ const editRun = z.object({
   text: values.typedText,
   fontSize: optional(values.fontSize),
   baseline: optional(values.baseline),
+  highlight: color.nullish(),
   link: values.linkTarget.nullish(),
   srcRun: optional(z.int()),
 });

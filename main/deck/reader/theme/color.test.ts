@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
+import { PRESET_COLORS } from "../../../common/preset-colors.ts";
 import { parseXml } from "../../../common/xml/tree.ts";
 import { themeXml } from "../../testing/small-deck.ts";
 import { resolveColor } from "./color.ts";
 import { resolveColorMap } from "./color-map.ts";
-import { PRESET_COLORS } from "./preset-colors.ts";
 import { parseTheme, resolveThemeFont } from "./theme.ts";
 
 const theme = parseTheme(themeXml());

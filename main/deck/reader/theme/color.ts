@@ -1,8 +1,8 @@
+import { PRESET_COLORS } from "../../../common/preset-colors.ts";
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Color } from "../../model/index.ts";
 import { lookup } from "../values.ts";
 import { applyColorTransforms } from "./color-math.ts";
-import { PRESET_COLORS } from "./preset-colors.ts";
 import type { Theme } from "./theme.ts";
 
 const defaultSlots: Readonly<Record<string, string>> = {

@@ -25,6 +25,8 @@ export interface EditRun {
   readonly color?: Color;
   /** Percent; positive raises. */
   readonly baseline?: number;
+  /** Null removes it. */
+  readonly highlight?: Color | null;
   /** Null removes a link. */
   readonly link?: LinkTarget | null;
   /** The old run whose format it takes; by default the one in its place, else the first. */
@@ -172,6 +174,8 @@ function mergeRun(sources: readonly TextRun[], edit: EditRun, index: number): Te
     update(run, { fontFamily, latinFont: undefined, eaFont: undefined, fontImplicit: undefined });
   if (baseline !== undefined && Math.sign(baseline) !== Math.sign(run.baseline ?? 0))
     update(run, { baseline: baseline || undefined });
+  if (edit.highlight !== undefined && (edit.highlight ?? undefined) !== run.highlight)
+    update(run, { highlight: edit.highlight ?? undefined });
   if (edit.link !== undefined) setRunLink(run, edit.link ? formatLinkTarget(edit.link) : undefined);
   return run;
 }

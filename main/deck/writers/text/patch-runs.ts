@@ -10,10 +10,11 @@ import {
   removeChildren,
   replaceContent,
   withAttributes,
+  xmlElement,
 } from "../../../common/xml/patch.ts";
 import { escapeXmlText } from "../../../common/xml/tags.ts";
 import type { Color, Paragraph, TextBody, TextRun } from "../../model/index.ts";
-import { FILL_ELEMENTS, fillXml, hexColorVal, opaque } from "../paint/fill.ts";
+import { FILL_ELEMENTS, fillXml, hexColorVal, opaque, srgbClrXml } from "../paint/fill.ts";
 import {
   editedFamilyOf,
   FONT_SLOT_ELEMENTS,
@@ -137,7 +138,16 @@ export function patchRunProps(properties: string, run: TextRun): string {
     xml = editOrAddChild(xml, slot, RUN_PROPERTY_ORDER, font =>
       withAttributes(font, { typeface }, "last"),
     );
-  return syncRunHyperlink(xml, run);
+  return syncRunHyperlink(syncHighlight(xml, run), run);
+}
+
+/** One that names a colour of the theme stays: the model has what that comes to. */
+function syncHighlight(properties: string, { highlight }: TextRun): string {
+  const old = childXml(properties, "a:highlight");
+  if (old && !childXml(old, "a:srgbClr")) return properties;
+  if (!highlight) return removeChildren(properties, "a:highlight");
+  const written = xmlElement("a:highlight", {}, srgbClrXml(opaque(highlight)));
+  return written === old ? properties : putChild(properties, written, RUN_PROPERTY_ORDER);
 }
 
 function setRunColor(properties: string, color: Color): string {

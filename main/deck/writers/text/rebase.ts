@@ -112,7 +112,8 @@ function lookIn(
 /** What can be seen of a run, as an edit of a run that looks otherwise. */
 export function shownLook(run: TextRun): Partial<EditRun> {
   const { bold, italic, underline, strike, baseline, fontSize, fontFamily, color } = run;
-  return { bold, italic, underline, strike, baseline, fontSize, fontFamily, color };
+  const { highlight = null } = run;
+  return { bold, italic, underline, strike, baseline, fontSize, fontFamily, color, highlight };
 }
 
 /** Letters that look alike are one run. */

@@ -1,7 +1,7 @@
 import { NodeSelection } from "prosemirror-state";
 import { bytesOf } from "../../../../main/common/base64.ts";
 import { ommlToLatex } from "../../../../main/common/equations/latex.ts";
-import { LatexError } from "../../../../main/docx/new/equation.ts";
+import { LatexError } from "../../../../main/common/equations/read-latex.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { type Command, command, field, filled, webAddressOf, worded } from "../../common/index.ts";

@@ -163,8 +163,8 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       blocks.length > 0 ? putSlice(tr, openSlice(blocks)) : tr;
     if (!html) return view.dispatch(putBlocks(view.state.tr, lines));
     let lost = 0;
-    const miss = () => {
-      lost++;
+    const miss = (count: number) => {
+      lost = count;
     };
     const reading = blocksOfHtml(html, { looks, room, pPr, rPr: rPrOf(set), miss });
     await land(view, reading, (tr, blocks) => putBlocks(tr, blocks.length > 0 ? blocks : lines));

@@ -13,10 +13,10 @@ import {
   EditorView,
   type ViewMutationRecord,
 } from "prosemirror-view";
+import { isWebAddress } from "../../../../main/common/allowed-url.ts";
 import { readDocumentProtection } from "../../../../main/docx/parts/settings.ts";
 import { attributesIn } from "../../../../main/docx/xml/raw.ts";
 import { worded } from "../../common/index.ts";
-import { isWebAddress } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { decorationHolder, Layout } from "../paging/layout.ts";
 import { elementsFor } from "../showing/elements.ts";

@@ -213,8 +213,8 @@ export interface Type extends Partial<Record<Toggle | "strike", boolean>> {
   /** In points. */
   readonly size?: number;
   /** As "#rrggbb". */
-  readonly colour?: string;
-  readonly height?: "baseline" | "superscript" | "subscript";
+  readonly colour?: string | undefined;
+  readonly height?: "baseline" | "superscript" | "subscript" | undefined;
 }
 
 export function typeChanges({ font, size, colour, height, strike, ...toggles }: Type): Changes {

@@ -2,9 +2,9 @@
 import type { Node } from "prosemirror-model";
 import { Selection, type Transaction } from "prosemirror-state";
 import { base64Of } from "../../../../main/common/base64.ts";
+import { latexToOmml } from "../../../../main/common/equations/read-latex.ts";
 import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import { xmlElement } from "../../../../main/common/xml/patch.ts";
-import { latexToOmml } from "../../../../main/docx/new/equation.ts";
 import { pictureXml } from "../../../../main/docx/new/picture.ts";
 import { namespaces } from "../../../../main/docx/package/namespaces.ts";
 import type { Picture } from "../../common/office-picture.ts";
@@ -89,6 +89,8 @@ export interface NewCell {
   readonly span?: number;
   /** Over several rows: the first cell, and those below it. */
   readonly merges?: "restart" | "continue" | undefined;
+  /** The `w:shd` of its ground. */
+  readonly shading?: string | undefined;
 }
 
 /** A table with lines, as wide as it is told. Its columns have one width, or share it as `shares` says for each. */
@@ -109,14 +111,15 @@ export function tableNode(
     '<w:tblCellMar><w:left w:w="108" w:type="dxa"/><w:right w:w="108" w:type="dxa"/></w:tblCellMar>';
   const open = `<w:tbl><w:tblPr><w:tblW w:w="${sum(columns)}" w:type="dxa"/><w:tblBorders>${borders}</w:tblBorders>${margins}</w:tblPr><w:tblGrid>${columns.map(column => `<w:gridCol w:w="${column}"/>`).join("")}</w:tblGrid>`;
   const cellOf = (
-    { blocks, span = 1, merges }: NewCell,
+    { blocks, span = 1, merges, shading = "" }: NewCell,
     index: number,
     row: readonly NewCell[],
   ) => {
     const start = spanOf(row.slice(0, index));
     const merged =
       (span > 1 ? `<w:gridSpan w:val="${span}"/>` : "") +
-      (merges ? xmlElement("w:vMerge", { "w:val": merges }) : "");
+      (merges ? xmlElement("w:vMerge", { "w:val": merges }) : "") +
+      shading;
     return nodes.cell.createAndFill(
       {
         open: `<w:tc><w:tcPr><w:tcW w:w="${sum(columns.slice(start, start + span))}" w:type="dxa"/>${merged}</w:tcPr>`,

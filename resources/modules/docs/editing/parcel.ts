@@ -3,6 +3,7 @@
  * know where it comes from, so nothing in it is taken as it is.
  */
 import { Fragment, type Mark, type Node, Slice } from "prosemirror-model";
+import { isWebAddress } from "../../../../main/common/allowed-url.ts";
 import {
   childXml,
   childXmls,
@@ -22,7 +23,6 @@ import {
   type Brought,
   hasOwnMark,
   inlineOf,
-  isWebAddress,
   linkOf,
   marks,
   newId,

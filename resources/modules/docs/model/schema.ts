@@ -105,8 +105,6 @@ export const pathOf = (set: readonly Mark[]): readonly Wrapper[] =>
 export const linkOf = (set: readonly Mark[]): Wrapper | undefined =>
   pathOf(set).find(({ href }) => href !== undefined);
 
-export const isWebAddress = (href: string) => /^(?:https?:\/\/|mailto:)/i.test(href);
-
 /** For things in a file that are told apart by number. Several editors make them at once, so none counts on. */
 export const newId = (): number => 100_000_000 + Math.floor(Math.random() * 900_000_000);
 

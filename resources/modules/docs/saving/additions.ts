@@ -1,4 +1,5 @@
 import type { Node } from "prosemirror-model";
+import { isWebAddress } from "../../../../main/common/allowed-url.ts";
 import { bytesOf } from "../../../../main/common/base64.ts";
 import {
   appendContent,
@@ -21,7 +22,7 @@ import { namespaces } from "../../../../main/docx/package/namespaces.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { isNewList, type ListXml, listXml } from "../model/lists.ts";
-import { type Brought, isWebAddress, pathOf } from "../model/schema.ts";
+import { type Brought, pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { notedIn, renumbered, withNotes } from "./notes.ts";
 import { withoutNewOrders } from "./orders.ts";

@@ -1,10 +1,11 @@
 /** What each node and mark of a document becomes in the page. */
 import { type DOMOutputSpec, DOMSerializer, type Mark, type Node } from "prosemirror-model";
+import { isWebAddress } from "../../../../main/common/allowed-url.ts";
 import { ownAttribute } from "../../../../main/common/xml/patch.ts";
 import { equationFieldsIn } from "../../../../main/docx/equations/eq-field.ts";
 import { hasPageBreak } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
-import { isWebAddress, pathOf } from "../model/schema.ts";
+import { pathOf } from "../model/schema.ts";
 import type { Look } from "../model/table-look.ts";
 import { texts } from "../texts.ts";
 import { css, fontCss, px } from "./css.ts";

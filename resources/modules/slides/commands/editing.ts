@@ -1,7 +1,8 @@
 /** Undo, the clipboard, and searching. */
 import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
 import type { SlidePasteMode } from "../../../../bridge/records/slides-edits.ts";
-import { splitTabbed } from "../../../../main/common/delimited.ts";
+import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
+import { readCopied } from "../../common/copied/read.ts";
 import {
   type Command,
   clipboardNow,
@@ -15,6 +16,7 @@ import {
   usualCommands,
   worded,
 } from "../../common/index.ts";
+import { putContents } from "../contents/put.ts";
 import { inTurn } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
 import {
@@ -33,8 +35,7 @@ import { slidePng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
 import { cellsIn, fillTable } from "../text/cells.ts";
 import { texts } from "../texts.ts";
-import { type Context, middleBox } from "./context.ts";
-import { addPicture } from "./insert-files.ts";
+import type { Context } from "./context.ts";
 import { deleteSlide } from "./slides.ts";
 
 const pasteModes = textsOf<SlidePasteMode>({
@@ -221,7 +222,11 @@ async function copy(c: Context, isCut = false): Promise<void> {
   // In its turn, so that a paste waits for it.
   const isCopied = await inTurn(async () => {
     const target = targetOf(c);
-    if (c.nodes.length) return tavri.clipboard.copyElements(target);
+    if (c.nodes.length)
+      return tavri.clipboard.copyElements({
+        ...target,
+        drawings: await drawingsOf(nodesOf(target)),
+      });
     const { slideIndex } = target;
     const scene = deck.now.slides[slideIndex];
     return tavri.clipboard.copySlide(
@@ -231,6 +236,22 @@ async function copy(c: Context, isCut = false): Promise<void> {
     );
   });
   if (!isCopied) throw worded(say("phần này không chép được.", "this cannot be copied."));
+}
+
+/** Pictures of charts, diagrams and shapes without words: in no other document can they be what they are. */
+async function drawingsOf(nodes: readonly RenderNode[]): Promise<Record<string, string>> {
+  const drawings: Record<string, string> = {};
+  for (const node of nodes) {
+    if (node.type === "picture" || node.type === "table" || textOf(node)) continue;
+    const { w: widthPx, h: heightPx } = node.box;
+    const scene = {
+      ...{ widthPx, heightPx, scale: 1 },
+      background: { kind: "solid", color: "#FFFFFF" } as const,
+      nodes: [{ ...node, box: { ...node.box, x: 0, y: 0 } }],
+    };
+    if (widthPx && heightPx) drawings[node.sourceId] = await slidePng(await withPictures(scene));
+  }
+  return drawings;
 }
 
 /** In one turn, so that what is typed next is typed in what was pasted. */
@@ -245,18 +266,12 @@ function paste(c: Context): Promise<unknown> {
         return pasteSlide(target, "destination");
       case "internal":
         return tavri.clipboard.pasteElements(target);
-      case "image":
-        return addPicture(held, target, c.scene);
-      case "text": {
-        const box = middleBox(c.scene, 0.7, 0.3);
-        // A spreadsheet writes some of its cells in quotes.
-        const rows = splitTabbed(held.text).map(cells => cells.join("\t"));
-        const text = rows.join("\n").trimEnd();
-        return tavri.elements.add({ ...target, ...box, kind: "textbox", text });
-      }
-      default:
+      default: {
+        const { blocks } = await readCopied(await clipboardNow());
+        if (blocks.length > 0) return putContents(blocks, target);
         notices.note(say("Chưa có gì để dán.", "There is nothing to paste."));
         return true;
+      }
     }
   });
 }

@@ -207,7 +207,8 @@ class Speaker extends Person {
     const { edit, tavri, deck } = this.#page;
     const { sourceId = "" } = deck.now.slides[0]?.nodes.at(-1) ?? {};
     const place = { ...onFirst, sourceId, row: Number(row) - 1, col: 0 };
-    await edit(() => tavri.tables.fill({ ...place, rows: words.map(word => [word]) }));
+    const rows = words.map(text => [[{ runs: [{ text }] }]]);
+    await edit(() => tavri.tables.fill({ ...place, rows }));
   }
   async addsChart(): Promise<void> {
     const { edit, tavri } = this.#page;

@@ -1,7 +1,7 @@
 /** Drawings as PNG pictures, in base 64. */
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { type DrawOptions, drawSlide } from "../../../../main/deck/svg/index.ts";
-import type { Size } from "../../../../main/deck/svg/markup.ts";
+import { type Size, tag } from "../../../../main/deck/svg/markup.ts";
 import { fontRulesFor } from "./fonts.ts";
 import { drawableData } from "./images.ts";
 import { mostAtOnce, workOnPixels } from "./pixel-work.ts";
@@ -86,6 +86,26 @@ export async function svgPng(markup: string, size: PixelSize): Promise<string> {
   return pngOf(size, (context, { widthPx, heightPx }) =>
     context.drawImage(image, 0, 0, widthPx, heightPx),
   );
+}
+
+/** An element of the page, whose text is in a given font, as a picture twice as sharp as the slide is drawn. */
+export async function elementPng(
+  element: Element,
+  size: PixelSize,
+  family: string,
+): Promise<string> {
+  const { widthPx, heightPx } = size;
+  const text = (weight: string) => tag("text", { "font-family": family, "font-weight": weight });
+  const rules = await fontRulesFor(tag("svg", {}, text("normal") + text("bold")));
+  const content = tag("style", {}, rules) + new XMLSerializer().serializeToString(element);
+  const image = new Image();
+  // From an address of the page's own the browser would not let it be read again.
+  image.src = `data:image/svg+xml,${encodeURIComponent(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${2 * widthPx}" height="${2 * heightPx}" viewBox="0 0 ${widthPx} ${heightPx}"><foreignObject width="100%" height="100%">${content}</foreignObject></svg>`,
+  )}`;
+  await image.decode();
+  const sharp = { widthPx: Math.ceil(2 * widthPx), heightPx: Math.ceil(2 * heightPx) };
+  return pngOf(sharp, context => context.drawImage(image, 0, 0));
 }
 
 async function imageOf(markup: string): Promise<HTMLImageElement> {

@@ -46,7 +46,8 @@ export function documentOf(paragraphs: readonly Paragraph[]): { doc: Node; origi
   return { doc: schema.node("doc", null, nodes), origins };
 }
 
-function piecesOf(text: string, run: RunAttrs): Node[] {
+/** A run as the nodes of the editor. */
+export function piecesOf(text: string, run: RunAttrs): Node[] {
   const marks = [schema.mark("run", run)];
   if (run.look.field) return [schema.node("field", { text }, undefined, marks)];
   return text
@@ -117,7 +118,9 @@ function differences(look: Look, source: Look = {}): Partial<EditRun> {
     return now === before || now === undefined ? [] : [[name, now]];
   });
   const link = look.hyperlink === source.hyperlink ? {} : { link: linkOf(look.hyperlink) };
-  return { ...Object.fromEntries(changed), ...link };
+  const { highlight = null } = look;
+  const marker = highlight === (source.highlight ?? null) ? {} : { highlight };
+  return { ...Object.fromEntries(changed), ...link, ...marker };
 }
 
 /** A link as runs and drawings write it. */

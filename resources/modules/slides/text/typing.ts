@@ -8,9 +8,12 @@ import { EditorView } from "prosemirror-view";
 import { flushSync } from "react-dom";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { TableCellNode, TableNode } from "../../../../main/deck/render/scene/index.ts";
+import { hasCells } from "../../common/copied/content.ts";
+import { readCopied, readCopiedWords } from "../../common/copied/read.ts";
 import { type } from "../../common/early-typing.ts";
 import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
+import { putContents } from "../contents/put.ts";
 import { change, changeNow, inTurn, meantBy } from "../deck/changes.ts";
 import { Draft, endDraft, timesEnded } from "../deck/draft.ts";
 import { allDone, edit, select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
@@ -20,6 +23,7 @@ import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { BACK_TAB, type CaughtKeys, catchKeys } from "./catch-keys.ts";
 import { cellsIn, fillTable } from "./cells.ts";
+import { copiedFrom, withContents } from "./contents.ts";
 import { DeckText } from "./deck-text.ts";
 import {
   hangingAt,
@@ -143,20 +147,16 @@ export class TypingSession {
       },
       decorations: ({ doc }) => withNumbers(doc),
       dispatchTransaction: tr => this.#dispatch(tr),
-      // Pasted text looks like the text around it.
-      handlePaste: (view, { clipboardData }) => {
-        const cells = clipboardData ? cellsIn(clipboardData) : undefined;
-        const isOne = cells?.flat().length === 1;
-        if (cells && !isOne && this.#place.cell) {
-          void edit(target => fillTable(target, cells));
-          return true;
-        }
-        const text = isOne ? cells[0]?.[0] : clipboardData?.getData("text/plain");
-        if (text) view.dispatch(withLines(view.state, text.split(/\r\n?|\n/)));
+      handlePaste: (_, { clipboardData }) => {
+        if (clipboardData) this.#paste(clipboardData);
         return true;
       },
       handleDrop: () => true,
-      handleDOMEvents: { compositionend: () => void this.#takeOver() },
+      handleDOMEvents: {
+        compositionend: () => void this.#takeOver(),
+        copy: (_, event) => this.#copy(event),
+        cut: (_, event) => this.#copy(event),
+      },
       handleScrollToSelection: () => true,
     });
   }
@@ -180,6 +180,29 @@ export class TypingSession {
       this.#text.doc = view.state.doc;
     }
     this.#type(typed);
+  }
+
+  #copy(event: ClipboardEvent): boolean {
+    const { state } = this.view;
+    const { clipboardData, type } = event;
+    if (!clipboardData || state.selection.empty) return true;
+    event.preventDefault();
+    for (const [format, text] of Object.entries(copiedFrom(state)))
+      clipboardData.setData(format, text);
+    if (type === "cut") this.view.dispatch(state.tr.deleteSelection());
+    return true;
+  }
+
+  /** A table or a picture has no place within a text: it stands on the slide. */
+  #paste(data: DataTransfer): void {
+    const { view } = this;
+    const cells = this.#place.cell && cellsIn(data);
+    if (cells && cells.flat().length > 1) return void edit(target => fillTable(target, cells));
+    const { blocks, hasPictures } = readCopiedWords(data);
+    if (hasPictures || blocks.some(block => block.kind === "table" && hasCells(block))) {
+      const reading = readCopied(data);
+      void edit(async target => putContents((await reading).blocks, target));
+    } else if (blocks.length > 0) view.dispatch(withContents(view.state, blocks));
   }
 
   #type(typed: string): void {

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
-import { ommlToLatex } from "../../common/equations/latex.ts";
-import { parseXml, textContent } from "../xml/nodes.ts";
-import { LatexError, latexToOmml } from "./equation.ts";
+import { parseXml, textContent } from "../xml/tree.ts";
+import { ommlToLatex } from "./latex.ts";
+import { linearEquation } from "./linear.ts";
+import { LatexError, latexToOmml } from "./read-latex.ts";
 
 const equation = (latex: string) => parseXml(`<m:oMath>${latexToOmml(latex)}</m:oMath>`);
 
@@ -31,4 +32,15 @@ test.each([
 
 test.each(["\\unheardof{x}", "\\frac{1}", "{x", "a & b \\right)", ""])("%s is refused", latex => {
   expect(() => latexToOmml(latex)).toThrow(LatexError);
+});
+
+// biome-ignore format: a table
+test.each([
+  ["\\begin{cases} 2x+y=5 \\\\ x-y=1 \\end{cases}", "{2x+y=5; x−y=1"],
+  ["\\frac{-b+\\sqrt{\\Delta}}{2a}", "(−b+√Δ)/(2a)"],
+  ["\\sqrt[3]{x+1} = x^2 + x_{10}", "³√(x+1)=x²+x₁₀"],
+  ["\\hat{BAC} = 60^\\circ, \\vec{AB}", "BÂC=60°,AB\u20d7"],
+  ["\\sum_{i=1}^{n} i", "∑ᵢ₌₁ⁿ i"],
+])("%s reads %s on a line of text", (written, read) => {
+  expect(linearEquation(equation(written))).toBe(read);
 });

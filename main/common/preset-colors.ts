@@ -1,5 +1,3 @@
-import type { Color } from "../../model/index.ts";
-
 const table = `
   aliceBlue F0F8FF, antiqueWhite FAEBD7, aqua 00FFFF, aquamarine 7FFFD4, azure F0FFFF,
   beige F5F5DC, bisque FFE4C4, black 000000, blanchedAlmond FFEBCD, blue 0000FF, blueViolet 8A2BE2,
@@ -40,10 +38,10 @@ const shortForms = [
 ] as const;
 
 /** DrawingML's preset colours by name. */
-export const PRESET_COLORS: ReadonlyMap<string, Color> = readTable();
+export const PRESET_COLORS: ReadonlyMap<string, string> = readTable();
 
-function readTable(): Map<string, Color> {
-  const colors = new Map<string, Color>();
+function readTable(): Map<string, string> {
+  const colors = new Map<string, string>();
   for (const entry of table.split(",")) {
     const [name = "", value] = entry.trim().split(" ");
     colors.set(name, `#${value}`);

@@ -1,17 +1,8 @@
 /** Equations written in LaTeX, as Office Math: the way back of `equations/latex.ts`, by the same tables and more. */
 
-import {
-  accentCommands,
-  delimiterForms,
-  functionNames,
-  groupCommands,
-  matrixEnvironments,
-  naryCommands,
-  symbolCommands,
-} from "../../common/equations/latex-tables.ts";
-import { lookup } from "../../common/values.ts";
-import { xmlElement } from "../../common/xml/patch.ts";
-import { escapeXmlText } from "../../common/xml/tags.ts";
+import { lookup } from "../values.ts";
+import { xmlElement } from "../xml/patch.ts";
+import { escapeXmlText } from "../xml/tags.ts";
 import {
   alphabets,
   labelledArrows,
@@ -24,6 +15,15 @@ import {
   openEnvironments,
   silentCommands,
 } from "./latex-commands.ts";
+import {
+  accentCommands,
+  delimiterForms,
+  functionNames,
+  groupCommands,
+  matrixEnvironments,
+  naryCommands,
+  symbolCommands,
+} from "./latex-tables.ts";
 
 /** Names the piece of an equation that cannot be read; the empty one stands for its end. */
 export class LatexError extends Error {}

@@ -2,8 +2,7 @@
 
 import { xmlElement } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
-import type { XmlElement } from "../../../../main/common/xml/tree.ts";
-import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
+import { tryParseXml, type XmlElement } from "../../../../main/common/xml/tree.ts";
 
 /** Puts an empty element in the place of each equation, and gives what is to stand there: the content of an `m:oMath`. */
 export function takeEquations(body: Element): Map<Element, string> {

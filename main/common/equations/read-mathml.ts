@@ -1,10 +1,10 @@
 /** Equations of web pages, which are written in MathML, as Office Math. */
 
-import { accentCommands } from "../../common/equations/latex-tables.ts";
-import { lookup } from "../../common/values.ts";
-import { xmlElement } from "../../common/xml/patch.ts";
-import { escapeXmlText } from "../../common/xml/tags.ts";
-import { elementsOf, type XmlElement } from "../xml/nodes.ts";
+import { lookup } from "../values.ts";
+import { xmlElement } from "../xml/patch.ts";
+import { escapeXmlText } from "../xml/tags.ts";
+import { elementsOf, type XmlElement } from "../xml/tree.ts";
+import { accentCommands } from "./latex-tables.ts";
 
 const m = (name: string, ...content: string[]) => xmlElement(`m:${name}`, {}, content.join(""));
 const value = (name: string, text: string) => xmlElement(`m:${name}`, { "m:val": text });

@@ -1,0 +1,150 @@
+/** What is copied from a slide, as HTML and as plain text for other programs. */
+import { base64Of } from "../../../common/base64.ts";
+import { joinDelimited } from "../../../common/delimited.ts";
+import { isTinted } from "../../../common/hex-color.ts";
+import { pictureTypes } from "../../../common/picture-types.ts";
+import { toldPieces } from "../../../common/told/pieces.ts";
+import { EMU_PER_PX } from "../../../common/units.ts";
+import { xmlElement } from "../../../common/xml/patch.ts";
+import { escapeXmlText } from "../../../common/xml/tags.ts";
+import type { Paragraph, SlideElement, TableElement, TextRun } from "../../model/index.ts";
+import type { PptxArchive } from "../../reader/index.ts";
+import { paragraphNumbers } from "../../render/text/numbering.ts";
+
+/** The looks of a run that mean something elsewhere: its font, and the colour of all text here, are the slide's own. */
+function runHtml(run: TextRun): string {
+  const { color, highlight, baseline = 0, hyperlink } = run;
+  const isMarked = color && !run.colorInherited && isTinted(color);
+  const style = [
+    run.bold && "font-weight:bold",
+    run.italic && "font-style:italic",
+    (run.underline || run.strike) &&
+      `text-decoration:${run.underline ? "underline" : ""} ${run.strike ? "line-through" : ""}`.trimEnd(),
+    isMarked && `color:${color.slice(0, 7)}`,
+    highlight && `background-color:${highlight.slice(0, 7)}`,
+  ].filter(Boolean);
+  const text = escapeXmlText(run.text).replaceAll("\n", "<br>");
+  const styled = style.length > 0 ? xmlElement("span", { style: style.join(";") }, text) : text;
+  const raised = baseline ? xmlElement(baseline > 0 ? "sup" : "sub", {}, styled) : styled;
+  const isAddress = hyperlink && /^(?:https?|mailto):/i.test(hyperlink);
+  return isAddress ? xmlElement("a", { href: hyperlink }, raised) : raised;
+}
+
+export const runsHtml = (runs: readonly TextRun[]): string => runs.map(runHtml).join("");
+
+const letterOf: Readonly<Record<string, string>> = {
+  alphaUc: "A",
+  alphaLc: "a",
+  romanUc: "I",
+  romanLc: "i",
+};
+
+/** Paragraphs with the lists that they are in. */
+export function paragraphsHtml(paragraphs: readonly Paragraph[]): string {
+  const open: string[] = [];
+  let html = "";
+  const endTo = (depth: number) => {
+    while (open.length > depth) html += `</${open.pop()}>`;
+  };
+  for (const { runs, bullet, level = 0, align } of paragraphs) {
+    const text = runsHtml(runs);
+    const style = align && align !== "left" ? { style: `text-align:${align}` } : {};
+    const kind = bullet?.type === "number" ? "ol" : bullet?.type === "char" ? "ul" : undefined;
+    if (!kind || !text) {
+      endTo(0);
+      html += xmlElement("p", style, text || "<br>");
+      continue;
+    }
+    endTo(level + 1);
+    if (open[level] && open[level] !== kind) endTo(level);
+    while (open.length <= level) {
+      const letters = /^(?:alpha|roman)[UL]c/.exec(bullet?.numType ?? "")?.[0] ?? "";
+      const start = bullet?.startAt;
+      html += xmlElement(kind, { type: letterOf[letters], start }).replace("/>", ">");
+      open.push(kind);
+    }
+    html += xmlElement("li", style, text);
+  }
+  endTo(0);
+  return html;
+}
+
+/** A line for each paragraph, with its number, and with raised figures as such. */
+export function paragraphsText(paragraphs: readonly Paragraph[]): string {
+  const numbers = paragraphNumbers(paragraphs);
+  return paragraphs
+    .map(({ runs }, i) => {
+      const pieces = runs.map(
+        ({ text, baseline = 0 }) =>
+          ({
+            text,
+            height: baseline > 0 ? "superscript" : baseline < 0 ? "subscript" : undefined,
+          }) as const,
+      );
+      return [numbers[i], toldPieces(pieces)].filter(Boolean).join(" ");
+    })
+    .join("\n");
+}
+
+/** Drawings of elements that are neither text nor picture, in base 64, by their ids. */
+export type Drawings = Readonly<Record<string, string>>;
+
+const pictures = pictureTypes("png", "jpg", "jpeg", "gif", "bmp", "webp");
+
+/** Elements in the forms that other programs take. */
+export function elementsForOthers(
+  elements: readonly SlideElement[],
+  archive: PptxArchive,
+  drawings: Drawings = {},
+): { html: string; text: string } {
+  const told = elements.map(element => elementForOthers(element, archive, drawings));
+  return {
+    html: told.map(({ html }) => html).join(""),
+    text: told
+      .map(({ text }) => text)
+      .filter(Boolean)
+      .join("\n"),
+  };
+}
+
+function elementForOthers(element: SlideElement, archive: PptxArchive, drawings: Drawings) {
+  const { cx, cy } = element.transform.offset;
+  const image = (src: string, alt = "") => {
+    const [width, height] = [cx, cy].map(size => Math.round(size / EMU_PER_PX));
+    return { html: xmlElement("img", { src, alt, width, height }), text: "" };
+  };
+  const drawing = drawings[element.id];
+  if (drawing) return image(`data:image/png;base64,${drawing}`);
+  if (element.type === "group") return elementsForOthers(element.children, archive, drawings);
+  if (element.type === "table") return tableForOthers(element);
+  if (element.type === "picture") {
+    const bytes = archive.readBytes(element.mediaRef);
+    const type = pictures[/[^.]*$/.exec(element.mediaRef)?.[0].toLowerCase() ?? ""];
+    return bytes && type
+      ? image(`data:${type};base64,${base64Of(bytes)}`, element.descr)
+      : { html: "", text: "" };
+  }
+  const paragraphs = "text" in element ? (element.text?.paragraphs ?? []) : [];
+  const isSaid = paragraphs.some(({ runs }) => runs.some(({ text }) => text.trim()));
+  if (!isSaid) return { html: "", text: "" };
+  return { html: paragraphsHtml(paragraphs), text: paragraphsText(paragraphs) };
+}
+
+function tableForOthers({ rows, colWidths }: TableElement) {
+  const columns = colWidths.map(width =>
+    xmlElement("col", { width: Math.round(width / EMU_PER_PX) }),
+  );
+  const lines = rows.map(cells => {
+    const shown = cells
+      .filter(({ merged }) => !merged)
+      .map(({ text, gridSpan: colspan, rowSpan: rowspan }) =>
+        xmlElement("td", { colspan, rowspan }, paragraphsHtml(text?.paragraphs ?? []) || "<br>"),
+      );
+    return xmlElement("tr", {}, shown.join("") || " ");
+  });
+  const texts = rows.map(cells => cells.map(({ text }) => paragraphsText(text?.paragraphs ?? [])));
+  return {
+    html: xmlElement("table", { border: 1 }, columns.join("") + lines.join("")),
+    text: joinDelimited(texts, "\t").replaceAll("\r\n", "\n").trimEnd(),
+  };
+}

@@ -1,0 +1,118 @@
+/**
+ * What was copied, whichever program it comes from: its words with the looks that mean something, its lists, tables,
+ * equations and pictures. Each page writes of this what its document can hold, and the nearest to the rest.
+ */
+import type { Picture } from "../office-picture.ts";
+
+/** What sets words apart. The colour that all text has somewhere is none of theirs. */
+export interface Look {
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly underline?: boolean;
+  readonly strike?: boolean;
+  readonly height?: "superscript" | "subscript" | undefined;
+  /** As "#rrggbb". */
+  readonly colour?: string | undefined;
+  /** As "#rrggbb". Without a colour of their own, the letters on it are black. */
+  readonly highlight?: string | undefined;
+  readonly isCode?: boolean;
+  /** One object for all pieces of a link. */
+  readonly link?: { readonly href: string };
+}
+
+/** A line break within a paragraph is a text of "\n". */
+export interface Words {
+  readonly kind: "text";
+  readonly text: string;
+  readonly look: Look;
+}
+
+export interface Equation {
+  readonly kind: "equation";
+  /** The content of an `m:oMath`. */
+  readonly omml: string;
+  readonly look: Look;
+}
+
+export interface Image {
+  readonly kind: "picture";
+  /** Absent when the clipboard only says where the picture lies: nothing is fetched. */
+  readonly picture?: Picture | undefined;
+  readonly alt: string;
+  readonly look: Look;
+}
+
+export interface PageBreak {
+  readonly kind: "pageBreak";
+  readonly look: Look;
+}
+
+export type Piece = Words | Equation | Image | PageBreak;
+
+/** One object for all items of a list at one level. */
+export interface List {
+  readonly isOrdered: boolean;
+  /** From 0. */
+  readonly level: number;
+  readonly start: number;
+  /** What its items count with; absent for 1, 2, 3. */
+  readonly letters?: "upperLetter" | "lowerLetter" | "upperRoman" | "lowerRoman" | undefined;
+  /** The list around it whose signs and counting it shares. */
+  readonly outer?: List | undefined;
+}
+
+export interface Paragraph {
+  readonly kind: "paragraph";
+  readonly pieces: readonly Piece[];
+  /** 1 to 6. */
+  readonly heading?: number | undefined;
+  /** Null for one that has its number or letter as text. */
+  readonly list?: List | null | undefined;
+  /** It belongs to the item above it, and has no number. */
+  readonly goesOn?: boolean;
+  /** In points. */
+  readonly indent?: number | undefined;
+  readonly align?: "left" | "center" | "right" | "justify" | undefined;
+}
+
+export interface Cell {
+  readonly blocks: readonly Block[];
+  readonly width: number;
+  readonly height: number;
+  /** As "#rrggbb". */
+  readonly fill?: string | undefined;
+}
+
+export interface Table {
+  readonly kind: "table";
+  /** For each place of the grid, the cell that covers it. */
+  readonly rows: readonly (readonly (CellPlace | undefined)[])[];
+  /** Of each column in pixels, where the table says that of all. */
+  readonly widths: readonly number[];
+}
+
+export interface CellPlace {
+  readonly cell: Cell;
+  /** Where the cell begins. */
+  readonly row: number;
+  readonly column: number;
+}
+
+export type Block = Paragraph | Table;
+
+/** Whether a cell begins at this place of the grid, and does not only reach there. */
+export const begins = (place: CellPlace | undefined, row: number, column: number): boolean =>
+  place?.row === row && place.column === column;
+
+/** The table of which some contents consist; nothing when there is other text beside it: mails stand in tables too. */
+export function onlyTable(blocks: readonly Block[]): Table | undefined {
+  const [table, ...others] = blocks.filter(
+    block => block.kind === "table" || block.pieces.some(isSaid),
+  );
+  return table?.kind === "table" && others.length === 0 ? table : undefined;
+}
+
+const isSaid = (piece: Piece) => piece.kind !== "text" || piece.text.trim() !== "";
+
+/** Whether a table is more than one text. */
+export const hasCells = ({ rows }: Table): boolean => rows.length > 1 || (rows[0]?.length ?? 0) > 1;

@@ -1,0 +1,285 @@
+/** HTML, from the clipboard or from the assistant, as its contents. */
+import { isWebAddress } from "../../../../main/common/allowed-url.ts";
+import { bytesOf } from "../../../../main/common/base64.ts";
+import { LatexError, latexToOmml } from "../../../../main/common/equations/read-latex.ts";
+import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
+import { mapSymbolText } from "../../../../main/common/fonts/symbol-font.ts";
+import { vietnameseText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
+import { tryParseXml } from "../../../../main/common/xml/tree.ts";
+import { type Picture, pictureOfFile } from "../office-picture.ts";
+import type { Block, Cell, CellPlace, List, Paragraph, Piece, Table } from "./content.ts";
+import { fillOf, lookFrom, type Said, saidIn, spreadStyles } from "./looks.ts";
+import { takeEquations } from "./office-equations.ts";
+
+/** What the elements around a piece of HTML have said of it. */
+interface Inherited extends Pick<Paragraph, "heading" | "list" | "indent" | "align"> {
+  readonly said: Said;
+  /** The item of a list around it. Only its first paragraph has a number. */
+  readonly item?: { hasBegun: boolean } | undefined;
+  /** The font of signs, or of Vietnamese before Unicode, that the text needs to be read rightly. */
+  readonly font?: string;
+  readonly keepsSpace?: boolean;
+}
+
+const BLOCKS =
+  /^(?:P|DIV|H[1-6]|LI|UL|OL|BLOCKQUOTE|PRE|SECTION|ARTICLE|HEADER|FOOTER|MAIN|FIGURE|DT|DD|HR|TR|TD|TH|CAPTION)$/;
+const UNSEEN = /^(?:SCRIPT|STYLE|TEMPLATE|HEAD|TITLE|svg)$/;
+const WIDEST_SPAN = 100;
+/** In points. */
+const QUOTE = 28.35;
+const ANSWERS = 36;
+
+const parse = (html: string) => new DOMParser().parseFromString(html, "text/html");
+
+/** The contents of some HTML, and how many of its pictures lie elsewhere. */
+export async function readHtml(html: string): Promise<{ blocks: Block[]; lost: number }> {
+  const page = parse(html);
+  const pictures = await picturesIn(page.body);
+  // A picture of one pixel only tells its server that somebody reads.
+  const images = [...page.querySelectorAll("img:not([width='1'], [width='0'])")];
+  const blocks = contentsOf(page, pictures);
+  return { blocks, lost: images.filter(image => image.isConnected && !pictures.has(image)).length };
+}
+
+/** The same at once, without its pictures, and whether it has any here. */
+export function readWords(html: string): { blocks: Block[]; hasPictures: boolean } {
+  const page = parse(html);
+  const blocks = contentsOf(page, new Map());
+  return { blocks, hasPictures: page.querySelector("img[src^='data:image/']") !== null };
+}
+
+function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Block[] {
+  const { body } = page;
+  spreadStyles(page);
+  partLists(body);
+  const equations = takeEquations(body);
+
+  function blocksIn(parent: Element, around: Inherited): Block[] {
+    const blocks: Block[] = [];
+    let line: Piece[] = [];
+    const endLine = ({ heading, list, indent, align, item }: Inherited) => {
+      if (line.length > 0) {
+        const about = { heading, list, indent, align, goesOn: item?.hasBegun === true };
+        blocks.push({ kind: "paragraph", ...about, pieces: trimmed(line) });
+        if (item) item.hasBegun = true;
+      }
+      line = [];
+    };
+    const write = (text: string, said: Said) => {
+      if (text) line.push({ kind: "text", text, look: lookFrom(said) });
+    };
+    const visit = (node: Node, at: Inherited) => {
+      if (node instanceof Text) {
+        const data = readable(node.data, at.font);
+        const text = at.keepsSpace ? data : data.replace(/[ \t\r\n]+/g, " ");
+        const last = line.at(-1);
+        const isAfterSpace =
+          !at.keepsSpace && (!last || (last.kind === "text" && /[ \n]$/.test(last.text)));
+        write(isAfterSpace ? text.replace(/^ /, "") : text, at.said);
+      }
+      if (node instanceof MathMLElement) line.push(equationIn(node, at.said));
+      if (!(node instanceof HTMLElement) || UNSEEN.test(node.tagName)) return;
+      // Web pages show an equation by other means beside the one that they mean.
+      if (node.ariaHidden === "true" && node.parentElement?.querySelector("math")) return;
+      const inside = inheritedIn(node, at);
+      const isBlock = BLOCKS.test(node.tagName) || node instanceof HTMLTableElement;
+      if (isBlock) endLine(at);
+      const leaf = leafOf(node, inside.said);
+      if (node instanceof HTMLTableElement) {
+        if (node.caption) blocks.push(...blocksIn(node.caption, inside));
+        const table = tableOf(node, inside);
+        if (table) blocks.push(table);
+      } else if (leaf) line.push(leaf);
+      else for (const child of node.childNodes) visit(child, inside);
+      if (isBlock) endLine(inside);
+    };
+    for (const child of parent.childNodes) visit(child, around);
+    endLine(around);
+    return blocks;
+  }
+
+  function tableOf(table: HTMLTableElement, { said }: Inherited): Table | undefined {
+    const lines = [...table.rows].map(row =>
+      // One that is merged with the cell above it may be there, unseen.
+      [...row.cells].filter(cell => !cell.hidden),
+    );
+    const filled = lines.filter(cells => cells.length > 0);
+    if (filled.length === 0) return undefined;
+    const rows: (CellPlace | undefined)[][] = filled.map(() => []);
+    for (const [row, cells] of filled.entries()) {
+      let column = 0;
+      for (const element of cells) {
+        while (rows[row]?.[column]) column++;
+        const width = Math.min(element.colSpan, WIDEST_SPAN);
+        const height = Math.max(1, Math.min(element.rowSpan, rows.length - row));
+        const blocks = blocksIn(element, inheritedIn(element, { said }));
+        const cell: Cell = { blocks, width, height, fill: fillOf(element) };
+        for (const covered of rows.slice(row, row + height))
+          for (let right = 0; right < width; right++)
+            covered[column + right] ??= { cell, row, column };
+        column += width;
+      }
+    }
+    return { kind: "table", rows: rows.map(cells => Array.from(cells)), widths: widthsOf(table) };
+  }
+
+  function leafOf(element: HTMLElement, said: Said): Piece | undefined {
+    const look = lookFrom(said);
+    const equation = equations.get(element);
+    if (equation) return { kind: "equation", omml: equation, look };
+    if (element instanceof HTMLImageElement)
+      return { kind: "picture", picture: pictures.get(element), alt: element.alt, look };
+    if (element.dataset.latex) return equationOrSource(element.dataset.latex, said);
+    if (element.classList.contains("page-break")) return { kind: "pageBreak", look };
+    if (element.tagName === "BR") return { kind: "text", text: "\n", look };
+    const tabs = /mso-tab-count:\s*(\d)/.exec(element.getAttribute("style") ?? "")?.[1];
+    return tabs ? { kind: "text", text: "\t".repeat(Number(tabs)), look } : undefined;
+  }
+
+  return blocksIn(body, { said: {} });
+}
+
+/** Of each column, where the table says that of all of them. */
+function widthsOf(table: HTMLTableElement): number[] {
+  const columns = table.querySelectorAll<HTMLTableColElement>(
+    ":scope > colgroup > col, :scope > colgroup:not(:has(col))",
+  );
+  const widths = [...columns].flatMap(({ span, width }) => Array<number>(span).fill(Number(width)));
+  return widths.every(width => width > 0) ? widths : [];
+}
+
+/** One that cannot be read stays as it is written: the text around it matters more. */
+function equationOrSource(latex: string, said: Said): Piece {
+  const look = lookFrom(said);
+  try {
+    return { kind: "equation", omml: latexToOmml(latex), look };
+  } catch (error) {
+    if (error instanceof LatexError) return { kind: "text", text: latex, look };
+    throw error;
+  }
+}
+
+/** An equation as its author wrote it, where the page tells that and it can be read, or else as it is shown. */
+function equationIn(math: Element, said: Said): Piece {
+  const latex = math.querySelector("annotation[encoding='application/x-tex']")?.textContent;
+  const written = latex && equationOrSource(latex, said);
+  if (written && written.kind === "equation") return written;
+  const element = tryParseXml(new XMLSerializer().serializeToString(math));
+  const omml = element && mathmlToOmml(element);
+  const look = lookFrom(said);
+  return omml
+    ? { kind: "equation", omml, look }
+    : { kind: "text", text: math.textContent ?? "", look };
+}
+
+/** Only pictures that stand in the HTML itself: nothing is fetched. */
+async function picturesIn(body: Element): Promise<Map<Element, Picture>> {
+  const pictures = new Map<Element, Picture>();
+  for (const image of body.querySelectorAll("img")) {
+    const [, type, base64] =
+      /^data:(image\/[^;,]+);base64,(.*)$/s.exec(image.getAttribute("src") ?? "") ?? [];
+    const picture =
+      type &&
+      base64 &&
+      (await (async () => pictureOfFile(bytesOf(base64), type))().catch(() => undefined));
+    const width = Number(image.getAttribute("width"));
+    if (picture)
+      pictures.set(
+        image,
+        width > 0
+          ? { ...picture, width, height: (picture.height * width) / picture.width }
+          : picture,
+      );
+  }
+  return pictures;
+}
+
+const countings: Readonly<Record<string, List["letters"]>> = {
+  ...{ A: "upperLetter", a: "lowerLetter", I: "upperRoman", i: "lowerRoman" },
+  ...{ "upper-alpha": "upperLetter", "lower-alpha": "lowerLetter" },
+  ...{ "upper-latin": "upperLetter", "lower-latin": "lowerLetter" },
+  ...{ "upper-roman": "upperRoman", "lower-roman": "lowerRoman" },
+};
+
+/** A text in a font of signs, or of Vietnamese before Unicode, in letters that any font has. */
+const readable = (text: string, font = "") => vietnameseText(mapSymbolText(text, font), font);
+
+/** What stands before the items of a list, which some programs say of these. */
+function markerOf(list: HTMLElement): string {
+  const said = [list, ...list.querySelectorAll<HTMLElement>(":scope > li")].map(
+    element => element.style.listStyleType || element.getAttribute("type"),
+  );
+  return said.find(Boolean) ?? "";
+}
+
+/** Whether the items have their letters or numbers as text, as the answers on many web pages do. */
+const isLabelledByHand = (list: HTMLElement) =>
+  markerOf(list) === "none" &&
+  /^\s*(?:(?:\p{L}|\d+)[.):]|[-–•])\s/u.test(list.querySelector("li")?.textContent ?? "");
+
+/** Makes two lists of one that goes on with another number, since a list only says where it begins. */
+function partLists(body: Element): void {
+  for (const item of body.querySelectorAll<HTMLLIElement>("ol > li[value]")) {
+    const list = item.parentElement as HTMLOListElement;
+    const items = [...list.querySelectorAll(":scope > li")];
+    const place = items.indexOf(item);
+    if (item.value === list.start + place) continue;
+    const rest = list.cloneNode() as HTMLOListElement;
+    rest.start = item.value;
+    rest.append(...items.slice(place));
+    list.after(rest);
+  }
+}
+
+function listIn(element: HTMLElement, around: List | null | undefined): List {
+  const isOrdered = element.tagName === "OL";
+  const start = Number(element.getAttribute("start")) || 1;
+  const letters = isOrdered ? countings[markerOf(element)] : undefined;
+  const isAlike = around?.isOrdered === isOrdered && start === 1 && !letters;
+  const level = Math.min(8, (around?.level ?? -1) + 1);
+  return { isOrdered, level, start, letters, outer: isAlike ? around : undefined };
+}
+
+function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
+  const { tagName, style } = element;
+  let { heading, list, indent, item } = around;
+  if (/^H[1-6]$/.test(tagName)) heading = Number(tagName.charAt(1));
+  const isList = tagName === "UL" || tagName === "OL";
+  if (isList && isLabelledByHand(element)) {
+    if (list) indent = ANSWERS;
+    list = null;
+    item = undefined;
+  } else if (isList) list = listIn(element, list);
+  if (tagName === "LI" && list) {
+    item = { hasBegun: false };
+    indent = undefined;
+  }
+  if (tagName === "BLOCKQUOTE") indent = QUOTE;
+  const align = /^(?:left|center|right|justify)$/.exec(
+    style.textAlign || (element.getAttribute("align") ?? ""),
+  )?.[0] as Paragraph["align"];
+  const href = (tagName === "A" && element.getAttribute("href")) || "";
+  const [font = ""] = (style.fontFamily || (element.getAttribute("face") ?? "")).split(",");
+  const keepsSpace =
+    around.keepsSpace ||
+    tagName === "PRE" ||
+    element.classList.contains("run") ||
+    (tagName === "SPAN" && style.whiteSpace.startsWith("pre"));
+  return {
+    ...around,
+    ...(font && { font: font.replace(/["']/g, "").trim() }),
+    ...(align && { align }),
+    ...{ heading, list, indent, item, keepsSpace },
+    said: saidIn(element, isWebAddress(href) ? { ...around.said, link: { href } } : around.said),
+  };
+}
+
+/** A block's last line break, and the blank before its end, show nothing in HTML. */
+function trimmed(line: readonly Piece[]): Piece[] {
+  const last = line.at(-1);
+  if (last?.kind !== "text") return [...line];
+  if (last.text === "\n" || last.text === " ") return line.slice(0, -1);
+  return last.text.endsWith(" ")
+    ? [...line.slice(0, -1), { ...last, text: last.text.slice(0, -1) }]
+    : [...line];
+}

@@ -1,0 +1,70 @@
+/** Contents in plain text, for the fields and cells that hold nothing else. */
+import { linearEquation } from "../../../../main/common/equations/linear.ts";
+import { romanNumeral } from "../../../../main/common/roman-numeral.ts";
+import { toldPieces } from "../../../../main/common/told/pieces.ts";
+import { tryParseXml } from "../../../../main/common/xml/tree.ts";
+import { type Block, begins, type List, type Paragraph, type Piece } from "./content.ts";
+
+/** An equation as people type it in a line of text. */
+export function equationText(omml: string): string {
+  const equation = tryParseXml(`<m:oMath xmlns:m="m">${omml}</m:oMath>`);
+  return equation ? linearEquation(equation) : "";
+}
+
+/** What a piece reads as. A picture that has no words shows as none. */
+export function textOf(piece: Piece): string {
+  if (piece.kind === "text") return piece.text;
+  if (piece.kind === "equation") return equationText(piece.omml);
+  return piece.kind === "picture" ? piece.alt : "";
+}
+
+/** A paragraph's words, raised and lowered ones as such: 10⁸ is not 108. */
+export const lineOf = ({ pieces }: Paragraph): string =>
+  toldPieces(pieces.map(piece => ({ text: textOf(piece), height: piece.look.height })));
+
+const letter = (number: number) =>
+  String.fromCharCode(65 + ((number - 1) % 26)).repeat(Math.ceil(number / 26));
+
+const countings = {
+  digits: String,
+  upperLetter: letter,
+  lowerLetter: (number: number) => letter(number).toLowerCase(),
+  upperRoman: romanNumeral,
+  lowerRoman: (number: number) => romanNumeral(number).toLowerCase(),
+} as const;
+
+/** An item of a list: its number, and how its program shows that. */
+export interface Item {
+  readonly number: number;
+  readonly label: string;
+}
+
+export function itemsIn(blocks: readonly Block[]): Map<Paragraph, Item> {
+  const items = new Map<Paragraph, Item>();
+  const counts = new Map<List, number>();
+  for (const block of blocks) {
+    if (block.kind !== "paragraph" || !block.list || block.goesOn) continue;
+    const { list } = block;
+    const number = counts.get(list) ?? list.start;
+    counts.set(list, number + 1);
+    const shown = countings[list.letters ?? "digits"](number);
+    items.set(block, { number, label: list.isOrdered ? `${shown}.` : "•" });
+  }
+  return items;
+}
+
+/** A line for each paragraph, and for each row of a table one with tabs between its cells. */
+export function linesOf(blocks: readonly Block[]): string[] {
+  const items = itemsIn(blocks);
+  return blocks.flatMap(block => {
+    if (block.kind === "table")
+      return block.rows.map((places, row) =>
+        places
+          .map((place, column) =>
+            begins(place, row, column) ? linesOf(place?.cell.blocks ?? []).join(" ") : "",
+          )
+          .join("\t"),
+      );
+    return [items.get(block)?.label, lineOf(block)].filter(Boolean).join(" ");
+  });
+}

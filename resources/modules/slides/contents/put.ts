@@ -1,0 +1,163 @@
+/** Puts what was copied elsewhere on a slide: its tables as tables, its equations as equations, one below the other. */
+import type { PastedPart, PixelBox } from "../../../../bridge/records/slides-edits.ts";
+import { base64Of } from "../../../../main/common/base64.ts";
+import { sum } from "../../../../main/common/values.ts";
+import type { TextRun } from "../../../../main/deck/model/index.ts";
+import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
+import type { Contents, EquationRun, TextContents } from "../../../../main/deck/writers/index.ts";
+import type { Block, Paragraph, Table } from "../../common/copied/content.ts";
+import type { Reply } from "../deck/changes.ts";
+import type { Target } from "../deck/edit.ts";
+import { layoutOf, runsOf } from "../deck/nodes.ts";
+import { deck } from "../deck/state.ts";
+import { elementPng } from "../drawing/png.ts";
+import { tavri } from "../tavri.ts";
+import { slideParagraphs } from "../text/contents.ts";
+import { drawnTable, drawnText, measured, type Type } from "./drawn.ts";
+import { hasHeading, type Part, partsOf } from "./parts.ts";
+
+/** In points. The first is that of a new text; contents that would reach over the slide's edge get a smaller one. */
+const SIZES = [18, 16, 14, 12, 10.5, 9, 8, 7];
+/** Of the slide. */
+const WIDTH = 0.84;
+const HEIGHT = 0.9;
+const PICTURE_HEIGHT = 0.5;
+const GAP = 12;
+
+interface Placed {
+  readonly width: number;
+  readonly height: number;
+  /** Of a table's columns and rows. */
+  readonly widths?: number[];
+  readonly heights?: number[];
+}
+
+export async function putContents(blocks: readonly Block[], target: Target): Promise<Reply> {
+  const scene = deck.now.slides[target.slideIndex];
+  const parts = partsOf(blocks);
+  if (!scene || parts.length === 0) return null;
+  const { points, places } = fitting(parts, scene);
+  const total = sum(places.map(({ height }) => height)) + GAP * (places.length - 1);
+  let yPx = Math.max((scene.heightPx - total) / 2, (scene.heightPx * (1 - HEIGHT)) / 2);
+  const placed: PastedPart[] = [];
+  for (const [i, part] of parts.entries()) {
+    const place = places[i] as Placed;
+    const { width: wPx, height: hPx } = place;
+    const box: PixelBox = { xPx: (scene.widthPx - wPx) / 2, yPx, wPx, hPx };
+    placed.push({ ...box, contents: await contentsOf(part, place, typeOn(scene, points), points) });
+    yPx += hPx + GAP;
+  }
+  return tavri.clipboard.pasteContents({ ...target, parts: placed });
+}
+
+/** The largest letters with which all parts fit on the slide, and the room that each part takes. */
+function fitting(parts: readonly Part[], scene: SlideRender) {
+  const room = scene.heightPx * HEIGHT - GAP * (parts.length - 1);
+  let points = 0;
+  let places: Placed[] = [];
+  for (points of SIZES) {
+    places = parts.map(part => placeOf(part, typeOn(scene, points), scene));
+    if (sum(places.map(({ height }) => height)) <= room) break;
+  }
+  return { points, places };
+}
+
+function placeOf(part: Part, type: Type, scene: SlideRender): Placed {
+  const width = scene.widthPx * WIDTH;
+  if (part.kind === "picture") {
+    const { picture } = part;
+    const most = { width, height: scene.heightPx * PICTURE_HEIGHT };
+    const share = Math.min(most.width / picture.width, most.height / picture.height);
+    const scale = Math.min(share, 1.5 * scene.scale);
+    return { width: picture.width * scale, height: picture.height * scale };
+  }
+  if (part.kind === "text") {
+    const element = drawnText(part.paragraphs, type, width);
+    return measured(element, () => ({ width, height: element.offsetHeight }));
+  }
+  const element = drawnTable(part.table, type, width);
+  return measured(element, () => {
+    const rows = [...element.querySelectorAll("tr")];
+    const widths = [...(rows.at(-1)?.children ?? [])].map(one => one.getBoundingClientRect().width);
+    const heights = rows
+      .map(row => row.getBoundingClientRect().height)
+      .slice(-1 - part.table.rows.length, -1);
+    return { width: sum(widths), height: sum(heights), widths, heights };
+  });
+}
+
+/** How a new text on the slide looks: like the others there. */
+function typeOn({ nodes, scale, background }: SlideRender, points: number): Type {
+  const runs = (node: RenderNode) => layoutOf(node)?.lines.flatMap(runsOf) ?? [];
+  const node = nodes.findLast(one => runs(one).length > 0);
+  const run = node && runs(node)[0];
+  const isDark = background.kind === "solid" && /^#[0-7]/.test(background.color);
+  return {
+    font: run?.fontFamily ?? deck.now.defaultFont ?? "Arial",
+    colour: run?.color ?? (isDark ? "#ffffff" : "#000000"),
+    size: (points * scale * 4) / 3,
+  };
+}
+
+async function contentsOf(
+  part: Part,
+  place: Placed,
+  type: Type,
+  points: number,
+): Promise<Contents> {
+  const look = points === SIZES[0] ? {} : { fontSize: points };
+  if (part.kind === "picture") {
+    const { bytes, format } = part.picture;
+    return { kind: "picture", base64: base64Of(bytes), ext: format, alt: part.alt };
+  }
+  if (part.kind === "table") return tableOf(part.table, place, look);
+  const { paragraphs } = part;
+  const hasEquation = paragraphs.some(({ pieces }) => pieces.some(isEquation));
+  if (!hasEquation) return { kind: "text", paragraphs: slideParagraphs(paragraphs, look) };
+  const drawing = drawnText(paragraphs, type, place.width);
+  return {
+    kind: "text",
+    paragraphs: withEquations(paragraphs, look),
+    png: await elementPng(drawing, { widthPx: place.width, heightPx: place.height }, type.font),
+  };
+}
+
+const isEquation = ({ kind }: Paragraph["pieces"][number]) => kind === "equation";
+
+/** Each stretch between equations is written by itself, and stands with them in one paragraph. */
+function withEquations(
+  paragraphs: readonly Paragraph[],
+  look: { fontSize?: number },
+): TextContents["paragraphs"] {
+  const written = slideParagraphs(paragraphs, look);
+  return paragraphs.map((paragraph, i) => {
+    const runs = paragraph.pieces.flatMap((piece): (EquationRun | TextRun)[] =>
+      piece.kind === "equation"
+        ? [{ equation: piece.omml }]
+        : (slideParagraphs([{ kind: "paragraph", pieces: [piece] }], look)[0]?.runs ?? []),
+    );
+    return { ...written[i], runs };
+  });
+}
+
+function tableOf(table: Table, place: Placed, look: { fontSize?: number }): Contents {
+  const cells = table.rows.map((places, row) =>
+    Array.from(places, (found, column) => {
+      if (found?.row !== row || found.column !== column) return null;
+      const { blocks, fill, width, height } = found.cell;
+      const letters = fill && (isDark(fill) ? "#ffffff" : "#000000");
+      const around = { ...look, ...(letters && { color: letters }) };
+      return { paragraphs: slideParagraphs(blocks, around), fill, width, height };
+    }),
+  );
+  return {
+    kind: "table",
+    widths: place.widths ?? [],
+    heights: place.heights ?? [],
+    hasHeading: hasHeading(table),
+    cells,
+  };
+}
+
+const isDark = (colour: string) =>
+  sum([1, 3, 5].map(at => Number.parseInt(colour.slice(at, at + 2), 16))) < 330;
