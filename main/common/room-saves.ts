@@ -3,6 +3,7 @@
  * the place of earlier steps.
  */
 import type { RoomCommit } from "../../bridge/records/cowork-room.ts";
+import { isRecord, numberOr, recordOf, recordsOf } from "./loose-values.ts";
 
 /**
  * A step that changes nothing: all that a saved file holds has reached the room by now. A page that does not know it
@@ -43,9 +44,9 @@ export function markOfSave(saved: string, upTo: number): SaveMark {
 /** For a room whose text has given way to the file of a newcomer: what is saved from now on may lack words of before. */
 export const markOfBeginning = { ...markOfSave("", 0), isAnew: true } as const;
 
-const has = (step: unknown, field: string) =>
-  typeof step === "object" && step !== null && field in step;
-const isSaveMark = (step: unknown): step is SaveMark => has(step, "saved") && has(step, "upTo");
+const has = (step: unknown, field: string) => isRecord(step) && field in step;
+const isSaveMark = (step: unknown): step is SaveMark =>
+  isRecord(step) && typeof step.saved === "string" && typeof step.upTo === "number";
 
 const isBeginning = (step: unknown) => has(step, "isAnew");
 
@@ -56,7 +57,7 @@ export function withoutSaveMarks(commit: RoomCommit): RoomCommit {
 
 export function savesAfter({ lastEdit, files }: RoomSaves, { v, steps }: RoomCommit): RoomSaves {
   // Steps of a text that set a mark have a record there.
-  const edit = steps.findLastIndex(step => typeof (step as { mark?: unknown }).mark !== "string");
+  const edit = steps.findLastIndex(step => typeof recordOf(step).mark !== "string");
   const by = edit < 0 ? lastEdit : v - steps.length + edit + 1;
   const marked = steps.filter(isSaveMark).map(({ saved, upTo }) => ({ saved, upTo, by }));
   const earlier = steps.some(isBeginning) ? files.map(file => ({ ...file, by: NEVER })) : files;
@@ -66,8 +67,12 @@ export function savesAfter({ lastEdit, files }: RoomSaves, { v, steps }: RoomCom
 /** What a base and the commits after it tell. */
 export function savesOf(base: unknown, baseTai: number, log: readonly RoomCommit[]): RoomSaves {
   const holder = Array.isArray(base) ? base.find(step => has(step, "saves")) : base;
-  const before = (holder as { saves?: RoomSaves } | null | undefined)?.saves;
-  return log.reduce(savesAfter, before ?? { lastEdit: baseTai, files: [] });
+  const { lastEdit, files } = recordOf(recordOf(holder).saves);
+  const before = {
+    lastEdit: numberOr(lastEdit, baseTai),
+    files: recordsOf(files) as unknown as SavedFile[],
+  };
+  return log.reduce(savesAfter, before);
 }
 
 /** A base, which is a record or a list of steps, with what is known of saves. */

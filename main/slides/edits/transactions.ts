@@ -1,12 +1,14 @@
 /** The channels that take ops as they are: from the assistant, from the canvas and from peers. */
 import type { TxnReply } from "../../../bridge/records/slides.ts";
 import { defined } from "../../common/values.ts";
+import { asMayCome } from "../../deck/brought/index.ts";
 import {
   applyOps,
   type OpRecord,
   opsFromCanvasEdits,
   type TxnResult,
 } from "../../deck/ops/index.ts";
+import { restoreDeckSnapshot, takeDeckSnapshot } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import { applyOpsChecked, applyOrExplain, followMaster, isApplied } from "../session/apply.ts";
 import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
@@ -50,7 +52,15 @@ export const transactionChannels = {
   async "slides:cowork-ap"(session, ops, typedIn) {
     let result: TxnResult | null = null;
     const change = () => {
-      result = applyOpsChecked(session, { ops, source: "script", fromPeer: true });
+      const before = takeDeckSnapshot(session.opened);
+      try {
+        const held = ops.map(asMayCome);
+        result = applyOpsChecked(session, { ops: held, source: "script", fromPeer: true });
+      } catch (error) {
+        // Whoever sent it must not end the meeting of all others.
+        console.error("[slides] a change from the room was passed over:", error);
+        restoreDeckSnapshot(session.opened, before);
+      }
     };
     const made = await inRoomOrder(session, change, typedIn);
     followMaster(session);

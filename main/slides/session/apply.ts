@@ -1,6 +1,7 @@
 /** The ways in which ops reach the deck of a session. */
 import { attempt } from "../../common/attempt.ts";
 import { defined } from "../../common/values.ts";
+import { asMayCome } from "../../deck/brought/index.ts";
 import {
   applyOps,
   type EditOp,
@@ -36,7 +37,10 @@ export const isApplied = (result: TxnResult): result is Applied => result.applie
 export function applyAndLog(session: SlidesSession, transaction: Transaction): TxnResult {
   const goesToRoom = !transaction.fromPeer && isShared(session);
   const request = goesToRoom
-    ? { ...transaction, ops: transaction.ops.map(op => ({ firstNumber: newNumber(), ...op })) }
+    ? {
+        ...transaction,
+        ops: transaction.ops.map(op => ({ firstNumber: newNumber(), ...asMayCome(op) })),
+      }
     : transaction;
   const before = goesToRoom ? takeDeckSnapshot(session.opened) : undefined;
   const found = new Map(

@@ -229,6 +229,13 @@ class Speaker extends Person {
     await edit(() => tavri.elements.delete({ ...onFirst, sourceId }));
   }
 
+  /** Has a program of her own, which sends what no page does. */
+  async sends(step: string): Promise<void> {
+    Object.assign(this.#work ?? {}, { unconfirmed: () => [JSON.parse(step)] });
+    await this.visit?.flush();
+    this.leaves();
+  }
+
   /** In a new box on a slide, by default the first. */
   async writes(text: string, slide = "1"): Promise<void> {
     const { change, tavri } = this.#page;
@@ -324,6 +331,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "somebody is away while the others write for long, save and leave",
     "lan opens. lan joins. minh opens. minh joins. lan writes a. lan drops. lan writes c. minh writes b. minh writes d. minh writes e. minh saves. minh leaves. an opens. an joins. lan returns.",
     "một a b d e c",
+  ],
+  [
+    "a guest sends what nobody can read",
+    `lan opens. lan joins. minh opens. minh joins. minh sends null. lan writes a. minh opens. minh joins. minh sends {"ops":"["}. lan writes b. an opens. an joins. an writes c.`,
+    "một a b c",
   ],
   [
     "somebody leaves and comes back",

@@ -15,6 +15,7 @@ import {
   isSame,
   markOf,
   opsOf,
+  readStep,
   type Step,
   stepOf,
   stepsAfter,
@@ -65,9 +66,9 @@ class SharedDeck implements SharedWork {
   async begin({ base, log, isFirst, isSaved, isReplaced }: RoomStart): Promise<void> {
     await sendDraft();
     const history = [
-      ...(Array.isArray(base) ? (base as Step[]) : []),
-      ...log.flatMap(({ steps }) => steps as Step[]),
-    ];
+      ...(Array.isArray(base) ? base : []),
+      ...log.flatMap(({ steps }) => steps),
+    ].map(readStep);
     const missed = stepsSince(history, this.#history);
     const isAsLeft = this.#left === deck.now.revision && !missed?.some(isBeginning);
     if (this.#isShared && missed) {
@@ -96,7 +97,7 @@ class SharedDeck implements SharedWork {
   }
 
   receive({ steps, nguoi }: RoomCommit, isOwn: boolean): Promise<void> {
-    return this.#take(steps as Step[], isOwn, nguoi);
+    return this.#take(steps.map(readStep), isOwn, nguoi);
   }
 
   async #take(steps: readonly Step[], isOwn: boolean, author?: string): Promise<void> {
@@ -117,7 +118,7 @@ class SharedDeck implements SharedWork {
 
   /** Has the host make the changes of others, and tells what became of them. */
   async #apply(steps: readonly Step[], author = ""): Promise<void> {
-    const transactions = steps.filter(step => !isMark(step)).map(opsOf);
+    const transactions = steps.map(opsOf).filter(ops => ops.length > 0);
     if (!transactions.length) return;
     // What was typed so far takes part in it.
     void sendDraft();

@@ -2,7 +2,9 @@
  * A deck in a room. The room never holds the deck, which everybody has from Drive: its steps are ops, and marks that
  * say how the deck looked when it was saved. Whoever comes in catches up from the last mark that fits their copy.
  */
+import { attempt } from "../../../../main/common/attempt.ts";
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
+import { isRecord } from "../../../../main/common/loose-values.ts";
 import type { EditOp } from "../../../../main/deck/ops/index.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { textOf } from "../deck/nodes.ts";
@@ -14,6 +16,19 @@ interface Mark {
 }
 /** `ops`: one transaction, as JSON. */
 export type Step = { readonly ops: string } | Mark;
+
+/** Stands for what nobody can read: all pass over it, and their histories stay alike. */
+const nothing: Step = { ops: "[]" };
+
+/** A step as a member has sent it, by hand too. */
+export function readStep(json: unknown): Step {
+  if (!isRecord(json)) return nothing;
+  if (typeof json.mark === "string")
+    return { mark: json.mark, ...(json.isAnew === true && { isAnew: true }) };
+  if (typeof json.ops !== "string") return nothing;
+  const step = { ops: json.ops };
+  return attempt(() => opsOf(step).every(isRecord)) ? step : nothing;
+}
 
 export const isMark = (step: Step | undefined): step is Mark => !!step && "mark" in step;
 

@@ -1,0 +1,44 @@
+/** Looks into embedded documents: what they are called says nothing of what they are. */
+import { inflateRawSync } from "node:zlib";
+import { directoryRecords } from "../../common/archive/zip-directory.ts";
+import { attempt } from "../../common/attempt.ts";
+import { elementsOf, tryParseXml } from "../../common/xml/tree.ts";
+import { IN_PACKAGE, mayLead, OBJECTS } from "./list.ts";
+
+const COMPOUND_FILE = "d0cf11e0a1b11ae1";
+const LONGEST_LIST = 1_000_000;
+
+/** Whether an object of an older program is one of those that may come, without macros and without a file of any kind. */
+export function isHeldObject(data: Buffer): boolean {
+  if (data.toString("hex", 0, 8) !== COMPOUND_FILE || data.length < 512) return false;
+  const root = (data.readUInt32LE(48) + 1) * 2 ** data.readUInt16LE(30);
+  const holds = (stream: string) => data.includes(Buffer.from(stream, "utf16le"));
+  return (
+    OBJECTS.has(data.toString("hex", root + 80, root + 96)) &&
+    !holds("Ole10Native") &&
+    !holds("_VBA_PROJECT")
+  );
+}
+
+/** The same for a document in a package of its own. */
+export function isHeldPackage(data: Buffer): boolean {
+  return (
+    attempt(() => [...directoryRecords(data)].every(record => isHeldEntry(data, record))) === true
+  );
+}
+
+type Entry = ReturnType<typeof directoryRecords> extends Generator<infer One> ? One : never;
+
+function isHeldEntry(data: Buffer, { name, method, offset, packedSize }: Entry): boolean {
+  const path = Buffer.from(name).toString();
+  if (!IN_PACKAGE.test(path)) return false;
+  if (!path.endsWith(".rels")) return true;
+  const start = offset + 30 + data.readUInt16LE(offset + 26) + data.readUInt16LE(offset + 28);
+  const packed = data.subarray(start, start + packedSize);
+  const text = method ? inflateRawSync(packed, { maxOutputLength: LONGEST_LIST }) : packed;
+  const list = tryParseXml(text.toString());
+  return elementsOf(list).every(
+    ({ attributes: { Type = "", Target = "", TargetMode } }) =>
+      TargetMode !== "External" || mayLead(Type, Target, true),
+  );
+}
