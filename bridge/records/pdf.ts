@@ -147,10 +147,16 @@ export type ConvertMessage =
   | ({ type: "result" } & Converted);
 export type ConvertResult = ({ ok: true; savedPath: string } & Converted) | FailedReply;
 
+/** Of a tool that takes pages into another file. */
+export interface PagesMoved {
+  /** The fields that look empty there, though they hold something: no font here has their letters. */
+  undrawnFields?: string[];
+}
+
 type On<Fields = unknown> = { path: string } & Fields;
 type Named<Fields = unknown> = On<{ suggestedName?: string } & Fields>;
-type NewFile<More = unknown> = { savedPath: string } & More;
-type InFolder = PdfChoice<{ savedDir: string; count: number }>;
+type NewFile<More = unknown> = { savedPath: string } & PagesMoved & More;
+type InFolder = PdfChoice<{ savedDir: string; count: number } & PagesMoved>;
 
 declare module "../define.ts" {
   interface Requests {
@@ -209,14 +215,14 @@ declare module "../define.ts" {
     "pdf:extract-pages": (request: Named<{ pages: number[] }>) => PdfReply<NewFile>;
     "pdf:insert-pdf": (
       request: On<{ afterPageIndex?: number }>,
-    ) => PdfChoice<{ insertedCount: number }>;
+    ) => PdfChoice<{ insertedCount: number } & PagesMoved>;
     "pdf:insert-blank-page": (request: On<{ afterPageIndex?: number }>) => PdfChoice;
     "pdf:split-pdf": (request: On<{ chunkSize?: number; baseName?: string }>) => InFolder;
     "pdf:merge-pdf": (request: Named) => PdfChoice<NewFile<{ appendedCount: number }>>;
     "pdf:merge-pages": (request: Named<NUpOptions>) => PdfReply<NewFile>;
     "pdf:replace-pages": (
       request: On<{ pages: number[] }>,
-    ) => PdfChoice<{ removed: number; inserted: number }>;
+    ) => PdfChoice<{ removed: number; inserted: number } & PagesMoved>;
     "pdf:set-page-size": (request: On<{ width: number; height: number }>) => PdfChoice;
     "pdf:split-pages": (request: Named<{ perPage: number }>) => PdfReply<NewFile>;
     "pdf:crop-pages": (request: On<{ pages: number[]; rect: PageFractions }>) => PdfChoice;

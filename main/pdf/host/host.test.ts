@@ -290,10 +290,20 @@ test("of joined forms each shows what was typed into it, and no reader is asked 
   const isDrawn = async (page: number) => (await annotationsOf(joined, page))[0]?.has(nameOf("AP"));
   expect([await isDrawn(0), await isDrawn(1)]).toEqual([true, true]);
   expect(await holds(joined, "NeedAppearances")).toBe(false);
+});
 
-  platform.dialogs.choices.push(write("c.pdf", await form("\u{10fffd}")));
-  expect(await tool("insert-pdf", { afterPageIndex: 0 })).toMatchObject({ code: "NO_FONT" });
-  expect(readFileSync(path).equals(joined)).toBe(true);
+test("pages leave a form in which a field has letters that no font can draw, and it is told where that shows", async () => {
+  await open(
+    await pdfOf(["a", "b"], ([first], document) => {
+      const field = document.getForm().createTextField("odd");
+      field.addToPage(first);
+      field.acroField.getWidgets()[0]?.dict.delete(nameOf("AP"));
+      field.acroField.setValue(PDFHexString.fromText("\u{10fffd}"));
+    }),
+  );
+  const undrawnFields = ["odd"];
+  expect(await tool("extract-pages", { pages: [0] })).toMatchObject({ ok: true, undrawnFields });
+  expect(await tool("extract-pages", { pages: [1] })).not.toHaveProperty("undrawnFields");
 });
 
 test("parts in a folder replace no file", async () => {

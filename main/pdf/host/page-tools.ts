@@ -26,9 +26,7 @@ export const pageToolChannels = {
       const [other] = await pick(page, "dlgInsert", { filters: pdfFilters() });
       if (!other) return canceled;
       const after = numberOr(request.afterPageIndex, -1);
-      return rewrite(page, path, async known => ({
-        insertedCount: await work("insertPages", known, path, other, after),
-      }));
+      return rewrite(page, path, known => work("insertPages", known, path, other, after));
     }),
   "pdf:insert-blank-page": (page, request) =>
     reply(async () => {
@@ -76,10 +74,9 @@ export const pageToolChannels = {
       const others = await pick(page, "dlgMerge", { filters: pdfFilters(), multiple: true });
       if (!others.length) return canceled;
       const output = await outputFor(request, "merged");
-      const merged = await withSnapshot(page, path, known =>
-        work("appendPdfs", known, others, output),
+      return shown(
+        await withSnapshot(page, path, known => work("appendPdfs", known, others, output)),
       );
-      return { ...merged, ...(await shown(merged.savedPath)) };
     }),
   "pdf:merge-pages": (page, request) =>
     reply(async () => {
@@ -129,7 +126,7 @@ export const pageToolChannels = {
               await writeUnique(folder, `${name}-p${number}.png`, Buffer.from(png, "base64")),
             );
           }
-          return paths;
+          return { paths };
         },
       );
     }),
@@ -160,20 +157,20 @@ async function outputFor(request: { suggestedName?: unknown }, fallback: string)
   return { folder: await resolveDefaultSaveDir(), name };
 }
 
-async function shown(savedPath: string) {
-  await views.reveal(savedPath);
-  return { savedPath };
+async function shown<Made extends { savedPath: string }>(made: Made): Promise<Made> {
+  await views.reveal(made.savedPath);
+  return made;
 }
 
 async function intoFolder(
   page: Page,
   title: Title,
   baseName: string,
-  write: (output: Output) => Promise<string[]>,
+  write: (output: Output) => Promise<{ paths: string[] }>,
 ) {
   const [folder] = await pick(page, title, { select: "folders", createFolder: true });
   if (!folder) return canceled;
-  const paths = await write({ folder, name: baseName.replace(unfitForNames, "_") });
+  const { paths, ...told } = await write({ folder, name: baseName.replace(unfitForNames, "_") });
   if (paths[0]) platform.system.showInFolder(paths[0]);
-  return { savedDir: folder, count: paths.length };
+  return { savedDir: folder, count: paths.length, ...told };
 }

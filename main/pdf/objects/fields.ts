@@ -17,6 +17,7 @@ import {
   PDFDropdown,
   type PDFObject,
   PDFOptionList,
+  type PDFPage,
   PDFRadioGroup,
   PDFRef,
   PDFTextField,
@@ -37,6 +38,13 @@ export function isButton(field: FormField): field is ButtonField {
 /** The boxes in which a page shows the field. Some fields have none. */
 export function boxesOf({ acroField }: FormField): PDFWidgetAnnotation[] {
   return acroField.getWidgets().filter(({ dict }) => numbersAt(dict, "Rect").length === 4);
+}
+
+export function isOnOneOf(field: FormField, pages: readonly PDFPage[]): boolean {
+  const shown = new Set(
+    pages.flatMap(({ node }) => entriesAt(node, "Annots").map(one => node.context.lookup(one))),
+  );
+  return boxesOf(field).some(({ dict }) => shown.has(dict));
 }
 
 /** Readers also show the fields that the form has forgotten to list. */

@@ -1,6 +1,5 @@
 /** What was typed into fields and comments, drawn once for all readers: many draw nothing themselves. */
 import { attempt } from "../../common/attempt.ts";
-import { Failure } from "../../common/failures.ts";
 import {
   dictAt,
   entriesAt,
@@ -69,19 +68,18 @@ export async function drawFields(
 }
 
 /**
- * Draws what the file leaves to its readers, so that a page shows the same in any other document. Fails for a field that
- * would lose what was typed into it.
+ * Draws what the file leaves to its readers, so that a page shows the same in any other document. Gives the fields that
+ * hold something and will look empty there: no font here has their letters.
  */
-export async function drawAllLooks(document: PDFDocument): Promise<void> {
+export async function drawAllLooks(document: PDFDocument): Promise<FormField[]> {
   const undrawn = await drawFields(document);
   await drawComments(document);
-  const isLost = (field: FormField) =>
-    !isButton(field) && shownIn(field) && boxesOf(field).some(lacksLook);
-  if (undrawn.some(isLost))
-    throw new Failure("NO_FONT", "pdf: no font can draw what a field of the form holds");
   dictAt(document.catalog, "AcroForm")?.delete(needAppearances);
   // Else the fonts of what was drawn would stay behind.
   await document.flush();
+  return undrawn.filter(
+    field => !isButton(field) && shownIn(field) && boxesOf(field).some(lacksLook),
+  );
 }
 
 /** Draws the comments that were typed onto the pages, where the file leaves that to its readers. */

@@ -145,6 +145,10 @@ export const texts = textsOf({
     "Hình và ảnh ở trang {pages} không có trong tệp mới",
     "The new file lacks the pictures and drawings of page {pages}",
   ],
+  undrawnFields: [
+    "Ô {fields} trông như bỏ trống ở đó: máy này không có phông cho chữ trong ô",
+    "The field {fields} looks empty there: this computer has no font for what it holds",
+  ],
   recognised: ["Chữ nhận được", "Recognised text"],
   copyHint: ["Bấm Áp dụng để sao chép.", "Apply copies it."],
   nothingRecognised: [

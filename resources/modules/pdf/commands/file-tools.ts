@@ -2,7 +2,12 @@
  * The commands that work on the whole file. What changes it works on the file as it lies on the disk, and unsaved work
  * is saved before. What makes another file leaves this one alone.
  */
-import type { Converted, ConvertResult, PdfChoice } from "../../../../bridge/records/pdf.ts";
+import type {
+  Converted,
+  ConvertResult,
+  PagesMoved,
+  PdfChoice,
+} from "../../../../bridge/records/pdf.ts";
 import {
   type Command,
   command,
@@ -48,13 +53,15 @@ function pagesOf(text: string): number[] {
 async function making(
   make: (
     file: ShownFile,
-  ) => Promise<PdfChoice<{ savedPath: string } | { savedDir: string }> | ConvertResult>,
+  ) => Promise<
+    PdfChoice<({ savedPath: string } | { savedDir: string }) & PagesMoved> | ConvertResult
+  >,
 ) {
   const reply = await notices.during(texts.working, () => withShownFile(make));
   const made = reply && outcomeOf(reply);
   if (!made) return;
   const told = filled(commonTexts.exported, "savedPath" in made ? made.savedPath : made.savedDir);
-  const doubts = "unsureTables" in made ? doubtsOf(made) : [];
+  const doubts = "unsureTables" in made ? doubtsOf(made) : undrawnIn(made);
   if (doubts.length) notices.problem([told, ...doubts].join(". "));
   else notices.note(told);
 }
@@ -64,6 +71,10 @@ function doubtsOf({ unsureTables, lostFigures }: Converted): string[] {
     ...(unsureTables.length ? [filled(texts.unsureTables, unsureTables.join(", "))] : []),
     ...(lostFigures.length ? [filled(texts.lostFigures, lostFigures.join(", "))] : []),
   ];
+}
+
+function undrawnIn({ undrawnFields }: PagesMoved): string[] {
+  return undrawnFields ? [filled(texts.undrawnFields, undrawnFields.join(", "))] : [];
 }
 
 /** The pages have been read as the file has them. */
@@ -77,9 +88,13 @@ async function savedPath(saving: Saving): Promise<string> {
 /** The tools that change the open file. */
 export function inPlaceTools(saving: Saving): Command[] {
   const when = canEdit();
-  const rewrite = async (tool: (path: string) => Promise<PdfChoice>) => {
+  const rewrite = async (tool: (path: string) => Promise<PdfChoice<PagesMoved>>) => {
     const path = await savedPath(saving);
-    await rewriting(async () => (outcomeOf(await tool(path)) ? path : undefined));
+    await rewriting(async () => {
+      const done = outcomeOf(await tool(path));
+      for (const told of done ? undrawnIn(done) : []) notices.problem(told);
+      return done && path;
+    });
   };
   const edge = (label: string) => field.number(label, 0, { min: 0, max: 95, step: "any" });
   return [
