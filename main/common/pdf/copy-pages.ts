@@ -1,5 +1,6 @@
 import {
   PDFArray,
+  type PDFContext,
   PDFDict,
   type PDFDocument,
   PDFHexString,
@@ -10,6 +11,7 @@ import {
   type PDFPageLeaf,
   PDFRef,
   PDFStream,
+  PDFString,
 } from "@cantoo/pdf-lib";
 import { calledBy, namedDestinations } from "./destinations.ts";
 import { createPdf, loadPdf, savePdf } from "./document.ts";
@@ -195,8 +197,42 @@ function adoptFields(
   const fonts = dictAt(dictAt(sourceForm, "DR"), "Font");
   if (!fonts) return;
   const ours = ensureDict(ensureDict(form, "DR"), "Font");
-  for (const [name, font] of fonts.entries())
-    if (!ours.has(name)) ours.set(name, copier.copy(font));
+  const renamed = new Map<string, string>();
+  for (const [name, font] of fonts.entries()) {
+    const copy = copier.copy(font);
+    let free = name;
+    for (let n = 2; ours.has(free) && !isSameFont(context, ours.get(free), copy); n++)
+      free = nameOf(`${name.decodeText()}-${n}`);
+    if (free !== name) renamed.set(String(name), String(free));
+    if (!ours.has(free)) ours.set(free, copy);
+  }
+  if (renamed.size) renameFonts(dictsOf([...fields]), renamed);
+}
+
+/** Two forms may call different fonts by one name. Those of one program differ only in their objects' numbers. */
+function isSameFont(context: PDFContext, a: PDFObject | undefined, b: PDFObject): boolean {
+  const told = (font: PDFObject | undefined) => {
+    const dict = context.lookup(font);
+    if (!(dict instanceof PDFDict) || !dict.has(nameOf("BaseFont"))) return undefined;
+    const entries = ["BaseFont", "Encoding", "FontDescriptor"];
+    return entries.map(key => String(dict.lookup(nameOf(key))).replace(/\d+ \d+ R/g, "")).join();
+  };
+  const ours = told(a);
+  return ours !== undefined && ours === told(b);
+}
+
+/** In what these fields and all below them say of their text. */
+function renameFonts(fields: PDFDict[], names: ReadonlyMap<string, string>): void {
+  const all = new Set(fields);
+  for (const field of all) {
+    for (const entry of entriesAt(field, "Kids")) {
+      const kid = field.context.lookup(entry);
+      if (kid instanceof PDFDict) all.add(kid);
+    }
+    const look = textAt(field, "DA");
+    const changed = look.replace(/\/[^\s/]+(?=\s+[-+.\d]+\s+Tf)/g, name => names.get(name) ?? name);
+    if (changed !== look) field.set(nameOf("DA"), PDFString.of(changed));
+  }
 }
 
 function ensureDict(dict: PDFDict, key: string): PDFDict {

@@ -18,9 +18,11 @@ import {
   PDFBool,
   PDFDict,
   PDFHexString,
+  PDFStream,
   PDFString,
   pagesOf,
   rgb,
+  textAt,
 } from "../../common/pdf/index.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { pdfModule } from "../index.ts";
@@ -273,23 +275,70 @@ test("copied pages bring their own fields, and nothing of the pages that they li
   ]);
 });
 
-test("of joined forms each shows what was typed into it, and no reader is asked to draw them", async () => {
-  const form = (value: string) =>
+test("of joined forms each shows what was typed into it, in fonts of its own, and no reader is asked to draw them", async () => {
+  const form = (value: string, BaseFont: string) =>
     pdfOf([""], ([page], document) => {
       const fields = document.getForm();
       const field = fields.createTextField("name");
       field.addToPage(page);
       field.acroField.getWidgets()[0]?.dict.delete(nameOf("AP"));
       field.acroField.setValue(PDFHexString.fromText(value));
-      fields.acroForm.dict.set(nameOf("NeedAppearances"), PDFBool.True);
+      field.acroField.setDefaultAppearance("/F 9 Tf");
+      const { dict } = fields.acroForm;
+      dict.set(nameOf("DR"), document.context.obj({ Font: { F: { Type: "Font", BaseFont } } }));
+      dict.set(nameOf("NeedAppearances"), PDFBool.True);
     });
-  await open(await form("Lân"));
-  platform.dialogs.choices.push(write("b.pdf", await form("Huệ")));
-  await tool("insert-pdf", { afterPageIndex: 0 });
+  await open(await form("Lân", "Courier"));
+  for (const [value, font] of [
+    ["Huệ", "Times"],
+    ["Mỹ", "Courier"],
+  ] as const) {
+    platform.dialogs.choices.push(write(`${value}.pdf`, await form(value, font)));
+    await tool("insert-pdf", { afterPageIndex: 0 });
+  }
   const joined = readFileSync(path);
+  const { acroForm } = (await loadPdf(joined)).getForm();
+  const fonts = dictAt(dictAt(acroForm.dict, "DR"), "Font");
+  const fontOf = ([field]: (typeof all)[number]) => {
+    const [name = ""] = textAt(field.dict, "DA").slice(1).split(" ");
+    return String(dictAt(fonts, name)?.get(nameOf("BaseFont")));
+  };
+  const all = acroForm.getAllFields();
+  expect([all.map(fontOf), fonts?.keys().length]).toEqual([["/Courier", "/Times", "/Courier"], 2]);
   const isDrawn = async (page: number) => (await annotationsOf(joined, page))[0]?.has(nameOf("AP"));
   expect([await isDrawn(0), await isDrawn(1)]).toEqual([true, true]);
   expect(await holds(joined, "NeedAppearances")).toBe(false);
+});
+
+test("a tick box that readers draw keeps its box and its tick on a page that is taken out", async () => {
+  await open(
+    await pdfOf([""], ([page], { context, catalog }) => {
+      const on = context.register(context.stream("0 0 9 9 re f", { Subtype: "Form" }));
+      const box = {
+        Subtype: "Widget",
+        Rect: [9, 9, 29, 29],
+        MK: { BC: [0] },
+        FT: "Btn",
+        AS: "Yes",
+      };
+      const Fields = [{ Yes: on, Off: "Off" }, { Yes: on }].map((N, index) =>
+        context.register(context.obj({ ...box, T: PDFString.of(`b${index}`), AP: { N } })),
+      );
+      for (const field of Fields) page.node.addAnnot(field);
+      catalog.set(nameOf("AcroForm"), context.obj({ Fields, NeedAppearances: true }));
+    }),
+  );
+  const { savedPath } = await tool("extract-pages", { pages: [0] });
+  const pictures = (await annotationsOf(readFileSync(savedPath))).map(box => {
+    const looks = dictAt(dictAt(box, "AP"), "N");
+    const isBoxed = (state: string) =>
+      looks?.lookup(nameOf(state), PDFStream).dict.has(nameOf("BBox"));
+    return ["Yes", "Off"].map(isBoxed);
+  });
+  expect(pictures).toEqual([
+    [true, true],
+    [true, true],
+  ]);
 });
 
 test("pages leave a form in which a field has letters that no font can draw, and it is told where that shows", async () => {

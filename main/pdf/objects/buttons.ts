@@ -2,16 +2,20 @@
 import type { PdfFormValue } from "../../../bridge/records/pdf.ts";
 import { attempt } from "../../common/attempt.ts";
 import {
+  dictAt,
   entriesAt,
   nameOf,
   numbersAt,
   PDFCheckBox,
+  type PDFDict,
+  type PDFObject,
   type PDFPage,
+  PDFStream,
   type PDFWidgetAnnotation,
 } from "../../common/pdf/index.ts";
 import { boundsOf, isSameRect } from "../geometry.ts";
-import type { ButtonField } from "./fields.ts";
-import { borderOf } from "./frames.ts";
+import { type ButtonField, setOrDelete } from "./fields.ts";
+import { borderOf, hasFrame } from "./frames.ts";
 
 const off = nameOf("Off");
 const borderStyle = nameOf("BS");
@@ -57,25 +61,41 @@ function pressedOf(
   );
 }
 
-/** False when it cannot be drawn: it looks as before then. */
+/** Whether one of the pictures that a button names is none. Readers that draw buttons themselves also frame one that is off. */
+export function lacksState(box: PDFDict, isLeftToReaders: boolean): boolean {
+  const looks = looksOf(box);
+  if (!looks) return false;
+  const isFramed = !isLeftToReaders || looks.has(off) || !hasFrame(box);
+  return !isFramed || looks.keys().some(state => !isPicture(looks.lookup(state)));
+}
+
+const looksOf = (box: PDFDict) => dictAt(dictAt(box, "AP"), "N");
+/** Without a box around it nothing of a picture shows. */
+const isPicture = (look: PDFObject | undefined) =>
+  look instanceof PDFStream && numbersAt(look.dict, "BBox").length === 4;
+
+/** Keeps the pictures that the field has. False when it cannot be drawn: it looks as before then. */
 export function drawButton(field: ButtonField): boolean {
   const { acroField } = field;
-  const stateless = [...acroField.getWidgets().entries()].filter(([, one]) => !one.getOnValue());
-  const before = stateless.map(([, { dict }]) => [dict, dict.get(nameOf("AP"))] as const);
-  for (const [index, widget] of stateless) {
-    const { context } = widget.dict;
+  const boxes = acroField.getWidgets();
+  const before = boxes.map(({ dict }) => [dict, dict.get(nameOf("AP")), looksOf(dict)] as const);
+  for (const [index, box] of boxes.entries()) {
+    if (box.getOnValue()) continue;
+    const { context } = box.dict;
     const own = field instanceof PDFCheckBox ? [acroField.getValue(), nameOf("Yes")] : [];
-    const on = [widget.getAppearanceState(), ...own].find(state => state && state !== off);
+    const on = [box.getAppearanceState(), ...own].find(state => state && state !== off);
     const looks = context.obj({});
     looks.set(on ?? nameOf(`${index}`), context.obj({}));
-    widget.dict.set(nameOf("AP"), context.obj({ N: looks }));
+    box.dict.set(nameOf("AP"), context.obj({ N: looks }));
   }
-  if (attempt(() => drawAll(field))) return true;
-  for (const [dict, look] of before) {
-    if (look) dict.set(nameOf("AP"), look);
-    else dict.delete(nameOf("AP"));
+  const isDrawn = attempt(() => drawAll(field)) ?? false;
+  for (const [dict, look, own] of before) {
+    if (!isDrawn) setOrDelete(dict, nameOf("AP"), look);
+    else
+      for (const [state, picture] of own?.entries() ?? [])
+        if (isPicture(own?.lookup(state))) looksOf(dict)?.set(state, picture);
   }
-  return false;
+  return isDrawn;
 }
 
 /** The library knows a border's width only where a field has a style for it. */
@@ -87,10 +107,6 @@ function drawAll(field: ButtonField): true {
     field.defaultUpdateAppearances();
     return true;
   } finally {
-    for (const [index, dict] of dicts.entries()) {
-      const style = styles[index];
-      if (style) dict.set(borderStyle, style);
-      else dict.delete(borderStyle);
-    }
+    for (const [index, dict] of dicts.entries()) setOrDelete(dict, borderStyle, styles[index]);
   }
 }

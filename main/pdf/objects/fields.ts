@@ -15,6 +15,7 @@ import {
   PDFDict,
   type PDFDocument,
   PDFDropdown,
+  type PDFName,
   type PDFObject,
   PDFOptionList,
   type PDFPage,
@@ -83,4 +84,9 @@ function fieldOf(document: PDFDocument, dict: PDFDict, ref: PDFRef): FormField |
   if (field instanceof PDFAcroCheckBox) return PDFCheckBox.of(field, ref, document);
   if (field instanceof PDFAcroRadioButton) return PDFRadioGroup.of(field, ref, document);
   return undefined;
+}
+
+export function setOrDelete(dict: PDFDict, key: PDFName, value: PDFObject | undefined): void {
+  if (value) dict.set(key, value);
+  else dict.delete(key);
 }

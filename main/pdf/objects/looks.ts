@@ -10,13 +10,12 @@ import {
   type PDFFont,
   PDFHexString,
   PDFName,
-  type PDFObject,
   PDFStream,
   pagesOf,
   StandardFonts,
   textAt,
 } from "../../common/pdf/index.ts";
-import { drawButton } from "./buttons.ts";
+import { drawButton, lacksState } from "./buttons.ts";
 import { lookWith } from "./field-look.ts";
 import { contentOf, plain, shownIn, styleOf } from "./field-words.ts";
 import {
@@ -25,6 +24,7 @@ import {
   type FormField,
   formFields,
   isButton,
+  setOrDelete,
   type WrittenField,
 } from "./fields.ts";
 
@@ -46,6 +46,8 @@ export async function drawFields(
   const waiting = [...fields.values()].flat().filter(field => {
     const isStale = changed.has(field) || isLeftToReaders;
     if (isStale && !isButton(field)) return true;
+    if (isStale && boxesOf(field).some(({ dict }) => lacksState(dict, isLeftToReaders)))
+      return true;
     return (isStale || holdsValue(field)) && boxesOf(field).some(lacksLook);
   });
   const written = waiting.filter(field => !isButton(field));
@@ -117,11 +119,6 @@ function lacksLook({ dict }: { dict: PDFDict }): boolean {
   const state = dict.lookup(nameOf("AS"));
   if (!(normal instanceof PDFDict)) return !(normal instanceof PDFStream);
   return state instanceof PDFName && state !== nameOf("Off") && !normal.has(state);
-}
-
-function setOrDelete(dict: PDFDict, key: PDFName, value: PDFObject | undefined): void {
-  if (value) dict.set(key, value);
-  else dict.delete(key);
 }
 
 /** One font for all texts, or, when none has all their letters, one for each. */
