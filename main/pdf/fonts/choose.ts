@@ -56,7 +56,7 @@ function namesOf(font: number): [name: string, family: string] {
   return [name, nameBy(engine.FPDFFont_GetFamilyName)];
 }
 
-const flags = { fixed: 1, serif: 2, italic: 64, bold: 1 << 18 };
+const flags = { fixed: 1, serif: 2, italic: 64 };
 
 /** What has more scripts than the edit family that it looks like. */
 const widerFamilies = { times: "DejaVu Serif", courier: "DejaVu Sans Mono", arial: "DejaVu Sans" };
@@ -73,7 +73,9 @@ async function familyLike(
     (stored > 0 && (stored & flags[flag]) !== 0) || words.test(names);
   const isSerif = is("serif", /times|roman|(?<!sans[ -]?)serif|georgia|garamond|\bcmr|nimbusrom/i);
   const family = is("fixed", /courier|mono/i) ? "courier" : isSerif ? "times" : "arial";
-  const isBold = style.includes("bold") || is("bold", /bold|black|heavy|demi/i);
+  // A flag asks for more ink at small sizes, also of light fonts: only the names tell the weight.
+  const isBold =
+    style.includes("bold") || /bold|black|heavy|demi(?!light)|medi(?!um)|cmbx/i.test(names);
   const isItalic = style.includes("italic") || is("italic", /italic|oblique/i);
   const look = styleKey(isBold, isItalic);
   const edited = editFontFor(text, family, look);

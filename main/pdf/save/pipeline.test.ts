@@ -535,6 +535,24 @@ test("a line whose font is not to be had keeps its measure", async () => {
   expect((after?.bounds[2] ?? 0) - (before?.bounds[2] ?? 0)).toBeCloseTo(0, -1);
 });
 
+test.each([
+  ["Strange", false],
+  ["Strange-Bold", true],
+])(
+  "a corrected line in the font %s, which asks for more ink, is bold: %s",
+  async (name, isBold) => {
+    const source = await pdfOf([""], ([{ node }], { context }) => {
+      const FontDescriptor = { Type: "FontDescriptor", FontName: name, Flags: 32 | (1 << 18) };
+      const font = { Type: "Font", Subtype: "TrueType", BaseFont: name, FontDescriptor };
+      const key = node.newFontDictionary("F", context.register(context.obj(font)));
+      const content = context.stream(`BT ${key} 12 Tf 50 500 Td (Toan) Tj ET`);
+      node.set(nameOf("Contents"), context.register(content));
+    });
+    const bytes = await saved(source, { textEdits: [edit("Toan", "Toán")] });
+    expect(await holds(bytes, "Sans-Bold")).toBe(isBold);
+  },
+);
+
 test("a word that is put in takes the colour of its neighbour, and a blank between two objects stays one", async () => {
   const source = await pdfOf(["one"], ([page]) =>
     page.drawText(" two three", { x: 70, y: 500, color: rgb(1, 0, 0) }),
