@@ -187,9 +187,9 @@ declare module "../define.ts" {
       request: On<{ pages: PageTextRequest[]; password?: string | undefined }>,
     ) => PageText[];
     "pdf:validate-text-edits": (request: On<{ edits: PdfTextEdit[] }>) => TextEditCheck[];
-    /** Why a save could not hold such changes of what pages have; null when it could. */
+    /** Why a save could not hold such changes of what pages have, or such new texts; null when it could. */
     "pdf:try-edits": (
-      request: On<Pick<PdfEdits, "textEdits" | "imageEdits">>,
+      request: On<Pick<PdfEdits, "textEdits" | "textInserts" | "imageEdits">>,
     ) => PdfObstacle | null;
     "pdf:list-edit-fonts": () => string[];
     "pdf:can-draw-text": (

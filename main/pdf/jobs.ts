@@ -72,8 +72,11 @@ export async function checkTextEdits(path: string, edits: PdfTextEdit[]) {
   return validateTextEdits(path, checked(z.array(textEdit), edits));
 }
 
-export async function tryEdits(path: string, edits: Pick<PdfEdits, "textEdits" | "imageEdits">) {
-  const wanted = pdfEdits.pick({ textEdits: true, imageEdits: true });
+export async function tryEdits(
+  path: string,
+  edits: Pick<PdfEdits, "textEdits" | "textInserts" | "imageEdits">,
+) {
+  const wanted = pdfEdits.pick({ textEdits: true, textInserts: true, imageEdits: true });
   return obstacleTo(path, checked(wanted, edits));
 }
 

@@ -3,23 +3,28 @@
  * written anew.
  */
 import type { PdfEditSkip, PdfImageEdit, PdfTextInsert } from "../../../bridge/records/pdf.ts";
-import { failedReply } from "../../common/failures.ts";
+import { Failure, failedReply } from "../../common/failures.ts";
 import {
   beginText,
   concatTransformationMatrix,
+  createPdf,
   drawObject,
   endText,
   type PDFImage,
-  type PDFPage,
+  PDFPage,
   popGraphicsState,
   pushGraphicsState,
+  savePdf,
   setFillingRgbColor,
   setFontAndSize,
+  setPages,
   setTextMatrix,
   showText,
 } from "../../common/pdf/index.ts";
+import { withDocument } from "../engine/documents.ts";
 import { embedFontFor } from "../fonts/embed.ts";
 import { pictureMatrix, textInsertAxes } from "../geometry.ts";
+import { verifyTextEdits } from "../text/verify.ts";
 
 type PictureInsert = Extract<PdfImageEdit, { kind: "insertImage" }>;
 
@@ -30,28 +35,51 @@ export function isAddition(edit: PdfImageEdit): edit is PictureInsert {
 
 export function addTexts(pages: readonly PDFPage[], inserts: readonly PdfTextInsert[]) {
   return addEach(pages, inserts, async (page, insert) => {
-    const { text, origin, fontSize: size, lineLeading = 1.2 * size } = insert;
-    if (!text.trim()) throw new Error("empty inserted text");
-    const wish = { newFont: insert.font, newBold: insert.bold, newItalic: insert.italic };
-    const font = await embedFontFor(page.doc, text, wish);
-    const name = page.node.newFontDictionary(font.name, font.ref);
-    const [red, green, blue] = insert.color;
-    const [a, b, c, d] = textInsertAxes(insert.rotate);
-    const lines = text.split("\n").flatMap((line, index) => {
-      const [along, down] = [insert.lineXOffsets?.[index] ?? 0, index * lineLeading];
-      const [x, y] = [origin[0] + a * along - c * down, origin[1] + b * along - d * down];
-      return line ? [setTextMatrix(a, b, c, d, x, y), showText(font.encodeText(line))] : [];
-    });
-    page.pushOperators(
-      pushGraphicsState(),
-      beginText(),
-      setFillingRgbColor(red / 255, green / 255, blue / 255),
-      setFontAndSize(name, size),
-      ...lines,
-      endText(),
-      popGraphicsState(),
-    );
+    if (!insert.text.trim()) throw new Error("empty inserted text");
+    await requireWritable(insert);
+    await addText(page, insert);
   });
+}
+
+/**
+ * Fails for a text that would not come out right. Letters that join, or run leftwards, do so with some fonts only, so
+ * such a text is written on a page of its own first, and read back.
+ */
+export async function requireWritable(insert: PdfTextInsert): Promise<void> {
+  const { text } = insert;
+  if (/^[\p{Script=Latin}\p{Script=Common}\p{Script=Inherited}]*$/u.test(text)) return;
+  const document = await createPdf();
+  const page = PDFPage.create(document);
+  setPages(document, [page]);
+  await addText(page, insert);
+  const written = await savePdf(document);
+  const issues = await withDocument(written, trial =>
+    verifyTextEdits(trial, [{ pageIndex: 0, newText: text }]),
+  );
+  if (issues.length) throw new Failure("NO_FONT", "no available font writes the text as it reads");
+}
+
+async function addText(page: PDFPage, insert: PdfTextInsert): Promise<void> {
+  const { text, origin, fontSize: size, lineLeading = 1.2 * size } = insert;
+  const wish = { newFont: insert.font, newBold: insert.bold, newItalic: insert.italic };
+  const font = await embedFontFor(page.doc, text, wish);
+  const name = page.node.newFontDictionary(font.name, font.ref);
+  const [red, green, blue] = insert.color;
+  const [a, b, c, d] = textInsertAxes(insert.rotate);
+  const lines = text.split("\n").flatMap((line, index) => {
+    const [along, down] = [insert.lineXOffsets?.[index] ?? 0, index * lineLeading];
+    const [x, y] = [origin[0] + a * along - c * down, origin[1] + b * along - d * down];
+    return line ? [setTextMatrix(a, b, c, d, x, y), showText(font.encodeText(line))] : [];
+  });
+  page.pushOperators(
+    pushGraphicsState(),
+    beginText(),
+    setFillingRgbColor(red / 255, green / 255, blue / 255),
+    setFontAndSize(name, size),
+    ...lines,
+    endText(),
+    popGraphicsState(),
+  );
 }
 
 export function addPictures(

@@ -626,6 +626,7 @@ test("edits that cannot be applied are skipped, and the others are saved", async
       { ...insert, text: " " },
       { ...insert, text: "A\n\nB", rotate: 90 },
       { ...insert, text: "\u{10fffd}" },
+      { ...insert, text: "مرحبا بكم" },
     ],
     imageEdits: [{ kind: "deleteImage", pageIndex: 0, oldRect: [0, 0, 9, 9] }],
   });
@@ -640,6 +641,7 @@ test("edits that cannot be applied are skipped, and the others are saved", async
     "two: page does not exist",
     "0: empty inserted text",
     "2: the replacement contains characters no available font can draw",
+    "3: no available font writes the text as it reads",
     "0: the image could not be located on the page",
   ]);
   const corners = Object.fromEntries(
@@ -735,6 +737,12 @@ test("where a page's own text cannot change without harm, that is known at once;
   const textEdits = [edit("one", "oné")];
   expect(await obstacleTo(threeWords, { textEdits: [edit("one two three", "oné")] })).toBeNull();
   expect(await obstacleTo(source, { textEdits })).toMatchObject({ code: "PAGE_FIXED" });
+  const added = (text: string) =>
+    obstacleTo(source, { textInserts: [{ ...newText, text, pageIndex: 0 }] });
+  expect([await added("Привет"), await added("مرحبا بكم")]).toMatchObject([
+    null,
+    { code: "NO_FONT" },
+  ]);
   await expect(apply(source, { textEdits })).rejects.toThrow(
     "pages=1: other parts of the page would change too",
   );

@@ -4,19 +4,20 @@ import { withDocument } from "../engine/documents.ts";
 import { editPages, refuseIssues } from "../engine/passes.ts";
 import type { PdfFile } from "../engine/pdf-file.ts";
 import { changePictures } from "../images/edits.ts";
-import { isAddition } from "../objects/additions.ts";
+import { isAddition, requireWritable } from "../objects/additions.ts";
 import { changeTexts } from "../text/edits.ts";
 import { verifyTextEdits } from "../text/verify.ts";
 
-/**
- * Why the text and the pictures that pages have cannot be changed like this; null when a save can do it. What is
- * merely added to a page always can be saved.
- */
+type ContentEdits = Pick<PdfEdits, "textEdits" | "textInserts" | "imageEdits">;
+
+/** Why a save could not change the text and the pictures of pages like this; null when it can. */
 export async function obstacleTo(
   file: PdfFile,
-  { textEdits = [], imageEdits = [] }: Pick<PdfEdits, "textEdits" | "imageEdits">,
+  { textEdits = [], textInserts = [], imageEdits = [] }: ContentEdits,
 ): Promise<PdfObstacle | null> {
   try {
+    for (const insert of textInserts) await requireWritable(insert);
+    if (!textEdits.length && !imageEdits.length) return null;
     return await withDocument(file, async document => {
       const texts = await editPages(document, textEdits, changeTexts);
       const pictures = imageEdits.filter(edit => !isAddition(edit));

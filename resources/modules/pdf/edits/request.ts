@@ -9,7 +9,7 @@ import type { Edits } from "../editor.ts";
 import type { Reader } from "../reader/index.ts";
 import type { Item, Picture } from "./items.ts";
 import { fittedPng, turnedPng } from "./pictures.ts";
-import { textEditOf } from "./text.ts";
+import { textEditOf, textInsertOf } from "./text.ts";
 
 /**
  * The edits as the host takes them. It passes over the fields that are the page's own. `storedFills` is asked only
@@ -49,9 +49,7 @@ export async function requestOf(
     annotDeletes: all("saved").flatMap(({ contents, ...mark }) => (mark.isDeleted ? mark : [])),
     noteEdits: all("saved").filter(mark => !mark.isDeleted),
     textEdits: all("text").flatMap(text => (text.old ? textEditOf(text, text.old) : [])),
-    textInserts: all("text").flatMap(text =>
-      text.old ? [] : { ...text, fontSize: text.size, rotate: text.angle },
-    ),
+    textInserts: all("text").flatMap(text => (text.old ? [] : textInsertOf(text))),
     imageEdits: await Promise.all(picturesAs("content").map(imageEditOf)),
     markups: all("markup"),
     drawings: [...all("shape"), ...all("note"), ...(await Promise.all(signatures))],

@@ -1,6 +1,6 @@
 /** Changing the text of the file, and adding new text. */
 
-import type { PdfPoint, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
+import type { PdfPoint, PdfTextEdit, PdfTextInsert } from "../../../../bridge/records/pdf.ts";
 import { errorOf, Failure } from "../../../../main/common/failures.ts";
 import { takingTurns } from "../../../../main/common/turns.ts";
 import { failed, notices } from "../../common/index.ts";
@@ -52,6 +52,12 @@ export function textEditOf(item: Text, old: NonNullable<Text["old"]>): PdfTextEd
   return { ...edit, origin: item.origin, lineXOffsets: [0] };
 }
 
+export const textInsertOf = (text: Text): PdfTextInsert => ({
+  ...text,
+  fontSize: text.size,
+  rotate: text.angle,
+});
+
 /** The item with the colour that the file gives its line. Fails, with the reason, for one that cannot be saved. */
 export async function checked(item: Text): Promise<Text> {
   const { old } = item;
@@ -61,7 +67,12 @@ export async function checked(item: Text): Promise<Text> {
   ) {
     throw new Failure("NO_FONT", "No font has these characters.");
   }
-  if (!old) return item;
+  if (!old) {
+    const textInserts = [textInsertOf(item)];
+    const obstacle = await tavri.document.tryEdits({ path: state.path ?? "", textInserts });
+    if (obstacle) throw errorOf({ ...obstacle, error: obstacle.reason });
+    return item;
+  }
   const edit = textEditOf(item, old);
   if (edit.origin && old.angle && edit.newText)
     throw new Failure("TEXT_NOT_MOVABLE", "A turned text cannot be moved and changed at once.");
