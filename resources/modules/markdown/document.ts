@@ -63,16 +63,17 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
     async write(way) {
       if (!stored.current || !field.current) return false;
       const sent = field.current.value;
+      const written = toFile(sent, stored.current.form);
       const answer = await tavri.document.save({
         ...saveRequestFor(way),
-        text: toFile(sent, stored.current.form),
+        text: written,
         suggestedName: nameFrom(sent),
       });
       if (!answer.ok) throw errorOf(answer);
       if (!("path" in answer)) return false;
       const changes = new Map(answer.imageRewrites?.map(({ from, to }) => [from, to]));
       stored.current = {
-        ...stored.current,
+        form: fromFile(written).form,
         text: changes.size ? rewriteLinks(sent, changes) : sent,
       };
       if (changes.size) rewriteField(field.current, changes);

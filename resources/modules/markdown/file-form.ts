@@ -1,20 +1,41 @@
-/** What an editor's field does not keep of a file's text: its line ends and its mark at the start. */
+import { commonPlaces } from "../../../main/common/differences.ts";
+
+/** What an editor's field does not keep of a file's text: how each line ends, and its mark at the start. */
 export interface FileForm {
-  readonly lineEnd: "\n" | "\r\n";
   readonly mark: "" | "\ufeff";
+  readonly lines: readonly string[];
+  /** The last line has none. */
+  readonly ends: readonly string[];
 }
 
-export const newFileForm: FileForm = { lineEnd: "\n", mark: "" };
+export const newFileForm: FileForm = { mark: "", lines: [""], ends: [] };
 
 /** Parts a file's text into what is edited and the form to save it in. */
 export function fromFile(content: string): { text: string; form: FileForm } {
   const mark = content.startsWith("\ufeff") ? "\ufeff" : "";
-  const lineEnd = /\r?\n/.exec(content)?.[0] === "\r\n" ? "\r\n" : "\n";
-  return { text: content.slice(mark.length).replace(/\r\n?/g, "\n"), form: { lineEnd, mark } };
+  const ends = content.match(/\r\n?|\n/g) ?? [];
+  const text = content.slice(mark.length).replace(/\r\n?/g, "\n");
+  return { text, form: { mark, lines: text.split("\n"), ends } };
 }
 
-export function toFile(text: string, { lineEnd, mark }: FileForm): string {
-  return mark + (lineEnd === "\n" ? text : text.replaceAll("\n", lineEnd));
+/** Each line ends as it did in the file, and a new one like the line before it. */
+export function toFile(text: string, { mark, lines, ends }: FileForm): string {
+  const [usual = "\n"] = ends;
+  if (ends.every(end => end === usual)) return mark + text.replaceAll("\n", usual);
+  const now = text.split("\n");
+  const kept = commonPlaces(lines.length, now.length, (i, j) => lines[i] === now[j]);
+  const before = new Map(kept.map(([i, j]) => [j, i]));
+  let [place, next, end] = [-1, 0, usual];
+  const ended = now.slice(0, -1).map((line, index) => {
+    // A line that was changed stands between the same ones as before.
+    const limit = kept[next]?.[0] ?? lines.length;
+    const known = before.get(index) ?? (place + 1 < limit ? place + 1 : undefined);
+    if (before.has(index)) next++;
+    place = known ?? place;
+    end = (known === undefined ? undefined : ends[known]) ?? end;
+    return line + end;
+  });
+  return mark + ended.join("") + now.at(-1);
 }
 
 /** A name for a document that has none: its first words. */

@@ -87,6 +87,11 @@ test.each([
   expect(toFile(read.text, read.form)).toBe(content);
 });
 
+test("a line keeps its end whatever is written around it, and a new one ends like the one before", () => {
+  const { form } = fromFile("một\nhai\r\nba\rbốn\nnăm");
+  expect(toFile("một\nHAI\nmới\nba\nnăm\nsáu", form)).toBe("một\nHAI\r\nmới\r\nba\rnăm\rsáu");
+});
+
 test.each([
   ["\n---\n# **Kế hoạch** [9A](x)\nb", "Kế hoạch 9A"],
   ['1. Họp 14:30 "9A/9B"?...\nb', "1. Họp 14-30 9A-9B"],
