@@ -3,7 +3,7 @@ import { accountUrl } from "../../common/brand.ts";
 import { worded } from "../../common/failures.ts";
 import { httpRequest } from "../../common/http.ts";
 import { errorMessage, isRecord, stringOf } from "../../common/loose-values.ts";
-import { authHeaders, readSession } from "../../common/session.ts";
+import { authHeaders, readSession, sameAccount } from "../../common/session.ts";
 import { driveEntityOfPath, shareForCowork } from "../drive/index.ts";
 import { gatewayFetch, gatewayRoom } from "./gateway.ts";
 
@@ -20,11 +20,14 @@ export async function invite(path: string, typed: string): Promise<void> {
         ? "Tệp này chưa lưu trên Drive — hãy bấm mũi tên cạnh nút Lưu, chọn “Lưu vào…” và “Drive của tôi” rồi mời lại"
         : "Tệp này chưa lưu trên Drive — hãy nhấn Ctrl+S (hoặc chờ tự lưu) để đưa tệp lên Drive rồi mời lại",
     );
+  const isHers = sameAccount();
   const { phong } = (await gatewayRoom(entity)) ?? fail("Chưa kết nối máy chủ co-work");
   const driveUser = email.includes("@") ? email : await driveUserNamed(email);
+  if (!isHers()) fail("Cần đăng nhập lại để mời");
   await shareForCowork(entity, driveUser).catch(error =>
     fail(`Không cấp được quyền Drive: ${errorMessage(error)}`),
   );
+  if (!isHers()) fail("Cần đăng nhập lại để mời");
   const invitation = { entity, phong, email, tenTep: basename(path) };
   const { ok, status } = await gatewayFetch("POST", "/v1/cowork/moi", invitation);
   if (!ok) fail(`Máy chủ từ chối lời mời (HTTP ${status})`);

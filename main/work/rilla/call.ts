@@ -27,7 +27,9 @@ export async function callNotesMethod({
     const { ok, status, json, isForeign } = reply;
     if (ok && isForeign) return { ok: false, error: foreignReplyText };
     if (ok) return { ok, data: recordOf(json).message ?? json };
-    return { ok, status, error: frappeErrorMessage(reply) ?? refusalText(status) };
+    const error = frappeErrorMessage(reply) ?? refusalText(status);
+    // It is not the site that says so: nothing of what was asked for need be missing.
+    return status === 404 && isForeign ? { ok, error } : { ok, status, error };
   } catch (error) {
     return { ok: false, error: `Không gọi được máy chủ Fennik: ${failureText(error)}` };
   }

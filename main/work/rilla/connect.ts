@@ -3,7 +3,12 @@ import type { NotesStatus } from "../../../bridge/records/work.ts";
 import { notesSiteUrl } from "../../common/brand.ts";
 import { failureText } from "../../common/http.ts";
 import { recordOf, stringOf } from "../../common/loose-values.ts";
-import { type AccountSession, isCurrentSession, readAccountSession } from "../../common/session.ts";
+import {
+  type AccountSession,
+  isCurrentSession,
+  readAccountSession,
+  sameAccount,
+} from "../../common/session.ts";
 import { firstText, innerRecord, requestTicket } from "../site-ticket.ts";
 import { type NotesConnection, notesStatus, storedConnection } from "./connection.ts";
 import { frappeErrorMessage, frappeRequest } from "./site.ts";
@@ -13,6 +18,7 @@ type Outcome = NotesStatus | { ok: false; error: string };
 const refused = (error: string): Outcome => ({ ok: false, error });
 const signInFirst = refused("Đăng nhập Tavri rồi mở Fennik.");
 
+/** Only for who is still there: whoever signs in next must not find the key of somebody who has signed out meanwhile. */
 function keep(connection: NotesConnection): Outcome {
   storedConnection.write(connection);
   return notesStatus();
@@ -51,7 +57,6 @@ async function enterByTicket(session: AccountSession): Promise<Outcome> {
   const [user, apiKey, apiSecret] = [reply.user, reply.api_key, reply.api_secret].map(stringOf);
   if (!user || !apiKey || !apiSecret)
     return refused("Fennik không trả về tài khoản sau khi đổi vé.");
-  // Whoever signs in next must not find the key of somebody who has signed out meanwhile.
   if (!isCurrentSession(session)) return signInFirst;
   return keep({ ...site, user, apiKey, apiSecret, nguon: "phien-korvo" });
 }
@@ -68,6 +73,7 @@ export async function connectNotesWithPassword(
   if (!site.siteUrl || !site.siteName || !form.usr || !form.pwd) {
     return refused("Thiếu địa chỉ máy chủ, tên site, tên đăng nhập hoặc mật khẩu.");
   }
+  const isHers = sameAccount();
   try {
     const login = await frappeRequest(site, "login", { form });
     if (!login.ok)
@@ -82,6 +88,7 @@ export async function connectNotesWithPassword(
     const [apiKey, apiSecret] = [api_key, api_secret].map(stringOf);
     if (!apiKey || !apiSecret)
       return refused("Máy chủ không trả về api_key/api_secret — có thể chưa cài rilla.api.auth.");
+    if (!isHers()) return signInFirst;
     return keep({ ...site, user: form.usr, apiKey, apiSecret, nguon: "mat-khau" });
   } catch (error) {
     return refused(`Không nối được máy chủ ${given.siteUrl}: ${failureText(error)}`);

@@ -69,9 +69,12 @@ test("the account's session opens the site to the assistant, and the key shows n
     expect(readFileSync(file, "utf8")).not.toContain(storedConnection.read()?.apiSecret);
 });
 
-test("a key that arrives after the sign-out is not kept", async () => {
+test.each([
+  ["the account's session", () => connectNotesWithSession()],
+  ["a password", () => byPassword(...signedIn)],
+])("a key for %s that arrives after the sign-out is not kept", async (_, connect) => {
   await services.signIn();
-  const joining = connectNotesWithSession();
+  const joining = connect();
   services.signOut();
   expect(await joining).toMatchObject({ ok: false });
   expect(notesStatus()).toEqual({ connected: false });
@@ -136,6 +139,9 @@ test("a refusal is told in the site's words, wherever they stand", async () => {
     other.replies.push(reply);
     expect(await call("me.me")).toEqual({ ok: false, error, status: reply[0] });
   }
+  // Another server in its place knows nothing of what the site has.
+  other.replies.push([404, "<html>"]);
+  expect(await call("me.me")).not.toHaveProperty("status");
 });
 
 test("a silent server is given up", async () => {

@@ -4,7 +4,7 @@ import "./panes.css";
 export { DateField, datesAreWhole } from "./date-field.tsx";
 export { KeptMap, keptFor, useKept } from "./kept.ts";
 export { Card, ConfirmDialog, Form, Loading, Problem, Stat, TabbedPane } from "./pieces.tsx";
-export { sameUser } from "./same-user.ts";
+export { isStillSignedIn, sameUser } from "./same-user.ts";
 export { type Sending, sendOnce } from "./sendings.ts";
 export { useBusy } from "./use-busy.ts";
 export { useRead } from "./use-read.ts";

@@ -229,6 +229,25 @@ test("without an account the samples can be graded, and nothing goes to a server
   expect(bridge.calls("learn:goi")).toEqual([]);
 });
 
+test.each([
+  ["the class that was sent", { ten: "8A", mon: "toan", khoi: 8 }, ""],
+  ["another of its name", { ten: "8A", mon: "ngoai-ngu", khoi: 8 }, "8A"],
+])("after an answer that was lost, the list has %s", async (_, made, left) => {
+  const lop: object[] = [{ id: 1, ten: "7A" }];
+  const { press, type } = await showPane(<LearnPane />, {
+    "learn:status": () => ({ noiDuoc: true, user: "lan", fullName: "Lan" }),
+    "learn:goi": ({ method }) => {
+      if (method === "GET") return { ok: true, data: { lop: [...lop] } };
+      lop.push({ id: 2, ...made });
+      return { ok: false, error: "Mất mạng" };
+    },
+  });
+  await type("form input", "8A");
+  await type("[type=number]", "8");
+  await press("Tạo lớp");
+  expect(document.querySelector("form input")).toHaveProperty("value", left);
+});
+
 test("a mark that waits for its pupil's work is not sent for the next user", async () => {
   const answer = Promise.withResolvers<ServiceReply>();
   const goi = vi.fn(() => answer.promise);
@@ -241,7 +260,7 @@ test("a mark that waits for its pupil's work is not sent for the next user", asy
   const sending = sendingTo(source, 7, t)({ score: "60", comment: "" }, { score: "", comment: "" });
   signIn("minh");
   answer.resolve({ ok: true, data: { baiNop: { id: 7 } } });
-  await expect(sending).rejects.toThrow("Người dùng khác");
+  await expect(sending).rejects.toThrow("đăng xuất");
   expect(goi).toHaveBeenCalledOnce();
 });
 

@@ -261,9 +261,10 @@ test("a note keeps what was typed: during a save, after a failed reload, and whe
   const saving = Promise.withResolvers<ServiceReply>();
   const note = { ok: true, data: [{ name: "n", title: "Họp", content: "cũ" }] } as const;
   const none = { ok: true, data: [] } as const;
-  const searches: ServiceReply[] = [note, none, note, none, refusal("Máy chủ bận")];
+  const searches: ServiceReply[] = [note, none, refusal("Máy chủ bận")];
   const { text, press, type, bridge, leave } = await showRilla({
     "notes.search": () => searches.shift() ?? note,
+    "frappe.client.get": () => ({ ok: true, data: note.data[0] }),
     "notes.save": () => saving.promise,
   });
   const sent = () =>
@@ -294,6 +295,7 @@ test("a note that was changed elsewhere meanwhile keeps both changes, in two not
       isArchived = !isArchived;
       return { ok: true, data: isArchived ? [] : [{ ...site }] };
     },
+    "frappe.client.get": () => ({ ok: true, data: { ...site } }),
   });
   const sent = () =>
     bridge.calls("rilla:call").flatMap(([call]) => {
@@ -339,6 +341,7 @@ test.each([
           },
           "rilla:call": ({ method, args }) => {
             if (method.endsWith("insert")) return insert();
+            if (method.endsWith("get")) return { ok: true, data: { ...site } };
             if (method.endsWith("notes.search"))
               return { ok: true, data: args?.archived ? [] : [{ ...site }] };
             if (!method.endsWith("notes.save")) return { ok: true, data: [] };
@@ -375,6 +378,8 @@ test("a note that was deleted elsewhere becomes a new one when words were added 
   const saves = [refusal("Mất mạng")];
   const { press, type, bridge } = await showRilla({
     "notes.search": () => ({ ok: true, data: [...site] }),
+    "frappe.client.get": () =>
+      site[0] ? { ok: true, data: site[0] } : refusal("Không tìm thấy", 404),
     "notes.save": () => saves.pop() ?? { ok: true, data: {} },
     "frappe.client.insert": insert,
   });
@@ -393,6 +398,46 @@ test("a note that was deleted elsewhere becomes a new one when words were added 
     }),
   );
   expect(document.querySelector("dialog")).toBeNull();
+});
+
+test.each([
+  ["is not listed", { ok: true, data: { name: "n", title: "Họp" } } as const, ["Họp tổ"]],
+  ["cannot be asked for", refusal("Máy chủ bận"), []],
+])("a note that %s is not taken for deleted", async (_, found, saved) => {
+  const searches: ServiceReply[] = [{ ok: true, data: [{ name: "n", title: "Họp" }] }];
+  const { press, type, bridge } = await showRilla({
+    "notes.search": () => searches.shift() ?? { ok: true, data: [] },
+    "frappe.client.get": () => found,
+  });
+  await press("Việc");
+  await press("Ghi chú");
+  await press("Họp");
+  await type("dialog input", "Họp tổ");
+  await press("Lưu");
+  const sent = bridge.calls("rilla:call").flat() as { method: string; args: { title?: string } }[];
+  const written = sent.filter(({ method }) => /save|insert/.test(method));
+  expect(written.map(({ args }) => args.title)).toEqual(saved);
+});
+
+test("whoever signs out while her place is looked for does not check the next user in", async () => {
+  const { promise, resolve } = Promise.withResolvers<object>();
+  vi.stubGlobal("navigator", {
+    geolocation: { getCurrentPosition: (found: (at: object) => void) => void promise.then(found) },
+  });
+  const { press, bridge } = await showPane(
+    <SignedIn>
+      <RillaPane />
+    </SignedIn>,
+    {
+      "rilla:status": () => joined,
+      "rilla:call": () => ({ ok: true, data: [] }),
+      "unsent:read": () => null,
+    },
+  );
+  await press("Vào ca");
+  await act(async () => signIn("minh"));
+  await act(async () => resolve({ coords: { latitude: 21, longitude: 105.8, accuracy: 9 } }));
+  expect(JSON.stringify(bridge.calls("rilla:call"))).not.toContain("checkin.log");
 });
 
 /** Signs somebody in to the window that was shown last. */
@@ -418,10 +463,12 @@ async function showKept(save: () => ServiceReply | Promise<ServiceReply>, kept: 
       "rilla:call": ({ method, args }) =>
         method.endsWith("notes.save")
           ? save()
-          : {
-              ok: true,
-              data: args?.archived === 0 ? [{ name: "n", title: "Họp", content: "cũ" }] : [],
-            },
+          : method.endsWith("get")
+            ? { ok: true, data: { name: "n", title: "Họp", content: "cũ" } }
+            : {
+                ok: true,
+                data: args?.archived === 0 ? [{ name: "n", title: "Họp", content: "cũ" }] : [],
+              },
       "unsent:read": () => structuredClone(file),
       "unsent:write": work => {
         file = structuredClone(work);
@@ -459,7 +506,7 @@ test("an answer that comes when somebody else has signed in gives them no note",
     </SignedIn>,
     {
       "rilla:status": () => joined,
-      "rilla:call": ({ method }) => (method.endsWith("notes.search") ? found : note),
+      "rilla:call": ({ method }) => (method.endsWith("client.get") ? found : note),
       "unsent:read": () => null,
       "unsent:write": () => {},
     },
@@ -471,7 +518,7 @@ test("an answer that comes when somebody else has signed in gives them no note",
   found = answer.promise;
   leave();
   signIn("minh");
-  answer.resolve({ ok: true, data: [] });
+  answer.resolve(refusal("Không tìm thấy", 404));
   await act(() => answer.promise);
   expect(JSON.stringify(bridge.calls("rilla:call"))).not.toContain("Riêng của Lan");
 });

@@ -2,7 +2,15 @@ import { useEffect, useRef, useState } from "react";
 import { Badge, Button, Icon, Select } from "../../../ui/index.ts";
 import { tavri } from "../../bridge.ts";
 import { useAppStore } from "../../store/index.ts";
-import { Form, type Sending, sendOnce, useBusy, useText, useTyped } from "../common/index.ts";
+import {
+  Form,
+  isStillSignedIn,
+  type Sending,
+  sendOnce,
+  useBusy,
+  useText,
+  useTyped,
+} from "../common/index.ts";
 import type { RillaNote, RillaPost, RillaTask } from "./records.ts";
 import type { Channel } from "./site.ts";
 import { useRilla } from "./state.tsx";
@@ -79,10 +87,12 @@ export function usePosting(
   ): Promise<boolean> {
     const isIt = (post: Post) => post.owner === currentUserId && post.content === content;
     const onFailure = (reason: string) => setFailed({ form, reason });
+    const isHers = isStillSignedIn(store);
     setFailed(undefined);
     const reason = await sendOnce(store, form, { thing, isIt, send, onFailure, ...list });
     setFailed(reason === undefined ? undefined : { form, reason });
-    if (reason !== undefined && shown.current !== form) void tavri()?.toast(title, reason);
+    if (reason !== undefined && shown.current !== form && isHers())
+      void tavri()?.toast(title, reason);
     await reload();
     return reason === undefined;
   }

@@ -3,11 +3,11 @@ import type { NotesStatus } from "../../../bridge/records/work.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { checkSession } from "../../account/index.ts";
 import { useAppStore } from "../../store/index.ts";
-import { enteredAs, join, KeyRefused, loadAll, type RillaData, rillaBridge } from "./site.ts";
+import { KeyRefused, type RillaData, type RillaSite, rillaBridge } from "./site.ts";
 import { isoDay } from "./times.ts";
 
 /** The stored connection when the application's sign-in made it; one made by password only when joining fails. */
-async function connectRilla(): Promise<NotesStatus> {
+async function connectRilla({ join, enteredAs }: RillaSite): Promise<NotesStatus> {
   const stored = await rillaBridge()
     .status()
     .catch(() => undefined);
@@ -19,7 +19,7 @@ async function connectRilla(): Promise<NotesStatus> {
 const dayCheckMs = 60_000;
 
 /** The connection to the site, what was last loaded from it, and the last failure. Connects when first drawn. */
-export function useConnection() {
+export function useConnection(site: RillaSite) {
   const { dispatch } = useAppStore();
   const [status, setStatus] = useState<NotesStatus>();
   const [data, setData] = useState<RillaData>();
@@ -44,7 +44,7 @@ export function useConnection() {
 
   const load = useCallback(async () => {
     const turn = ++latestLoad.current;
-    const loaded = await loadAll().catch(failure => {
+    const loaded = await site.loadAll().catch(failure => {
       if (turn === latestLoad.current) setBehind(true);
       throw failure;
     });
@@ -54,15 +54,15 @@ export function useConnection() {
       dayOfData.current = isoDay();
     }
     return loaded;
-  }, []);
+  }, [site]);
 
   const reload = useCallback(async () => {
     await attempt(async () => {
-      setStatus(await connectRilla());
+      setStatus(await connectRilla(site));
       await load();
     });
     setStatus(known => known ?? { connected: false });
-  }, [attempt, load]);
+  }, [site, attempt, load]);
 
   // Once a pane: a second join would make the first one's key worthless.
   const begun = useRef(false);
@@ -108,3 +108,5 @@ export function useConnection() {
     disconnect,
   };
 }
+
+export type Connection = ReturnType<typeof useConnection>;

@@ -28,6 +28,7 @@ export const work = {
       modified: siteTime(),
     }),
   ),
+  "frappe.client.get": reads({ doctype, name }, ({ me }, { name }) => named(me.notes, name)),
   "frappe.client.delete": writes({ doctype, name }, ({ me }, { name }) => {
     me.notes.splice(me.notes.indexOf(named(me.notes, name)), 1);
   }),

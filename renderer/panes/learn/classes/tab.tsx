@@ -110,7 +110,7 @@ function LearnNewClassForm() {
       thing: JSON.stringify(made),
       known: lop.value,
       load: source.dsLop,
-      isIt: ({ ten }) => ten === made.ten,
+      isIt: ({ ten, mon, khoi }) => ten === made.ten && mon === made.mon && khoi === made.khoi,
       send: () => source.taoLop(made),
       onFailure: setFailure,
     });

@@ -1,10 +1,10 @@
+import { useCallback } from "react";
 import { Badge, Button } from "../../../../ui/index.ts";
 import { initialsOf } from "../../../account/index.ts";
 import { Card, Loading, Problem, useBusy, useRead, useText } from "../../common/index.ts";
 import { NoteMarks } from "../pieces.tsx";
 import type { RillaNote } from "../records.ts";
 import { CheckinCard } from "../screens/check-in.tsx";
-import { loadMessages } from "../site.ts";
 import { useRilla } from "../state.tsx";
 import { timeOfDay } from "../times.ts";
 import { CalendarCard } from "./calendar-card.tsx";
@@ -32,11 +32,10 @@ export function RillaOverview() {
   );
 }
 
-const readPosts = () => loadMessages(null);
-
 function PostsCard() {
   const t = useText();
-  const { connected, userName, showTab } = useRilla();
+  const { site, connected, userName, showTab } = useRilla();
+  const readPosts = useCallback(() => site.loadMessages(null), [site]);
   const { value = [], error, loading, reload } = useRead(connected ? readPosts : undefined);
   const latest = value.toSorted((a, b) => b.creation.localeCompare(a.creation)).slice(0, mostPosts);
   return (

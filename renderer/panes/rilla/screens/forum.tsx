@@ -3,13 +3,7 @@ import { Button, Empty } from "../../../../ui/index.ts";
 import { Form, Loading, Problem, useBusy, useRead, useText, useTyped } from "../../common/index.ts";
 import { ChannelChoice, SendLine, useChannel, usePosting } from "../pieces.tsx";
 import type { ForumTopic } from "../records.ts";
-import {
-  type Channel,
-  createForumTopic,
-  loadForumPosts,
-  loadForumTopics,
-  replyForumTopic,
-} from "../site.ts";
+import type { Channel } from "../site.ts";
 import { useRilla } from "../state.tsx";
 import { dayText } from "../times.ts";
 import { Posts } from "./posts.tsx";
@@ -35,21 +29,21 @@ function Topics({
   onChannel: (channel: Channel) => void;
 }) {
   const t = useText();
-  const { userName, openForumTopic } = useRilla();
+  const { site, userName, openForumTopic } = useRilla();
   const { current, error, loading, reload } = useRead(
-    useCallback(() => loadForumTopics(channel), [channel]),
+    useCallback(() => site.loadForumTopics(channel), [site, channel]),
   );
   const form = `forum ${channel ?? ""}`;
   const { failure, post } = usePosting(form, t("rillaTabForum"), {
     known: current?.map(asPost),
-    load: async () => (await loadForumTopics(channel)).map(asPost),
+    load: async () => (await site.loadForumTopics(channel)).map(asPost),
     reload,
   });
   const [isWriting, setWriting] = useState(false);
   async function create(title: string, content: string) {
     const isPosted = await post(
       title,
-      () => createForumTopic(channel, title, content),
+      () => site.createForumTopic(channel, title, content),
       JSON.stringify([title, content]),
     );
     if (isPosted) setWriting(false);
@@ -147,14 +141,14 @@ function NewTopic({
 
 function Topic({ topic: { name, tieuDe, owner, taoLuc } }: { topic: ForumTopic }) {
   const t = useText();
-  const { userName, openForumTopic } = useRilla();
+  const { site, userName, openForumTopic } = useRilla();
   const { current, error, loading, reload } = useRead(
-    useCallback(() => loadForumPosts(name), [name]),
+    useCallback(() => site.loadForumPosts(name), [site, name]),
   );
   const form = `topic ${name}`;
   const { failure, post } = usePosting(form, tieuDe, {
     known: current,
-    load: () => loadForumPosts(name),
+    load: () => site.loadForumPosts(name),
     reload,
   });
   return (
@@ -182,7 +176,7 @@ function Topic({ topic: { name, tieuDe, owner, taoLuc } }: { topic: ForumTopic }
         isMain
         label={t("rillaForumReplyPlaceholder")}
         action={t("rillaForumReplyBtn")}
-        onSend={text => post(text, () => replyForumTopic(name, text))}
+        onSend={text => post(text, () => site.replyForumTopic(name, text))}
       />
     </>
   );

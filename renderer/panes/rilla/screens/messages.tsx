@@ -2,7 +2,7 @@ import { useCallback, useEffect } from "react";
 import { Button } from "../../../../ui/index.ts";
 import { Problem, useRead, useText } from "../../common/index.ts";
 import { ChannelChoice, SendLine, useChannel, usePosting } from "../pieces.tsx";
-import { loadMessages, sendMessage } from "../site.ts";
+import { useRilla } from "../state.tsx";
 import { timeOfDay } from "../times.ts";
 import { Posts } from "./posts.tsx";
 
@@ -11,14 +11,15 @@ const refreshMs = 20_000;
 /** The chat of one channel, read again at intervals while it is shown. */
 export function MessagesScreen() {
   const t = useText();
+  const { site } = useRilla();
   const [channel, setChannel] = useChannel();
   const { current, error, loading, reload } = useRead(
-    useCallback(() => loadMessages(channel), [channel]),
+    useCallback(() => site.loadMessages(channel), [site, channel]),
   );
   const form = `messages ${channel ?? ""}`;
   const { failure, post } = usePosting(form, t("rillaTabMessages"), {
     known: current,
-    load: () => loadMessages(channel),
+    load: () => site.loadMessages(channel),
     reload,
   });
   useEffect(() => {
@@ -49,7 +50,7 @@ export function MessagesScreen() {
         isMain
         label={t("rillaMessagesPlaceholder")}
         action={t("send")}
-        onSend={text => post(text, () => sendMessage(channel, text))}
+        onSend={text => post(text, () => site.sendMessage(channel, text))}
       />
     </>
   );
