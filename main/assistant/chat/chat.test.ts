@@ -136,7 +136,7 @@ test("a gateway that does not know topics is asked again without them", async ()
   expect(gateway.asked("POST /v1/pirro/chat")).toHaveLength(4);
   expect(heard().at(-1)?.data).toEqual({
     code: "model_error",
-    message_vi: `Gateway ${gateway.url} trả 422. Unprocessable Entity`,
+    message_vi: "Pirro không nhận yêu cầu này. Hãy thử lại; nếu vẫn vậy, hãy báo người quản trị.",
   });
 });
 
@@ -204,12 +204,10 @@ test("one account never sees or sends what another said", async () => {
 });
 
 test("the small requests say what went wrong", async () => {
-  const refused = { ok: false, error: `Gateway ${gateway.url} trả 503.` };
+  const error = "Máy chủ của Pirro đang gặp sự cố. Hãy thử lại sau ít phút.";
+  const refused = { ok: false, error };
   expect(await ask("pirro:feedback", { message_id: "m" })).toEqual(refused);
-  expect(await ask("pirro:delete-conversation", "a/b")).toEqual({
-    ok: false,
-    error: "Gateway trả 503.",
-  });
+  expect(await ask("pirro:delete-conversation", "a/b")).toEqual(refused);
   expect(gateway.requests.at(-1)?.name).toBe("DELETE /v1/pirro/conversations/a%2Fb");
   await expect(ask("pirro:get", "@elsewhere.example/")).rejects.toThrow("slash");
   await expect(ask("pirro:get", "/v1/x")).rejects.toThrow("not JSON");

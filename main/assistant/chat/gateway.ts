@@ -1,6 +1,7 @@
 import { platform } from "../../../platform/current.ts";
 import { gatewayBaseUrl, userAgentFor } from "../../common/brand.ts";
 import { type HttpReply, type HttpRequest, httpOpen, httpRequest } from "../../common/http.ts";
+import { recordOf } from "../../common/loose-values.ts";
 import { type AccountSession, authHeaders } from "../../common/session.ts";
 
 function signed(session: AccountSession, request: HttpRequest): HttpRequest {
@@ -22,6 +23,11 @@ export function askGateway(
 ): Promise<HttpReply> {
   const limited = { timeoutMs: replyLimitMs, ...request };
   return httpRequest(gatewayBaseUrl() + path, signed(session, limited));
+}
+
+/** What a refusal of the gateway says to the user. */
+export function ownWords(reply: unknown): unknown {
+  return recordOf(recordOf(reply).detail).message_vi;
 }
 
 /** Like `askGateway`, for a reply that is read as it streams. */

@@ -2,11 +2,12 @@
 
 import { gatewayBaseUrl } from "../../common/brand.ts";
 import { answer } from "../../common/channels.ts";
-import { failureText } from "../../common/http.ts";
+import { recordOf } from "../../common/loose-values.ts";
 import { readSession } from "../../common/session.ts";
 import { shell } from "../../common/shell/state.ts";
 import { handedOffRequests } from "../../shell/document-agent/index.ts";
-import { askGateway } from "./gateway.ts";
+import { refusalText, unreachedText } from "../refusal.ts";
+import { askGateway, ownWords } from "./gateway.ts";
 import { answerTurn, chatAbortControllers } from "./relay.ts";
 
 export function registerChat(): void {
@@ -33,19 +34,13 @@ async function sendFeedback(
 ): Promise<{ ok: true; id?: string } | { ok: false; error: string }> {
   const session = readSession();
   if (!session) return { ok: false, error: "Chưa đăng nhập nên chưa gửi được phản hồi." };
-  const gateway = gatewayBaseUrl();
   try {
-    const reply = await askGateway(session, "/v1/pirro/feedback", { json: report });
-    const { id, detail } = (reply.json ?? {}) as {
-      id?: unknown;
-      detail?: { message_vi?: unknown };
-    };
-    if (reply.ok) return { ok: true, ...(typeof id === "string" ? { id } : {}) };
-    const reason = detail?.message_vi;
-    const error = typeof reason === "string" ? reason : `Gateway ${gateway} trả ${reply.status}.`;
-    return { ok: false, error };
+    const { ok, status, json } = await askGateway(session, "/v1/pirro/feedback", { json: report });
+    if (!ok) return { ok, error: refusalText(gatewayBaseUrl(), status, ownWords(json)) };
+    const { id } = recordOf(json);
+    return { ok, ...(typeof id === "string" ? { id } : {}) };
   } catch (error) {
-    return { ok: false, error: `Không gọi được Gateway ${gateway}: ${failureText(error)}` };
+    return { ok: false, error: unreachedText(gatewayBaseUrl(), error) };
   }
 }
 
@@ -56,11 +51,10 @@ async function deleteConversation(
   if (!session) return { ok: false, error: "Chưa đăng nhập." };
   try {
     const path = `/v1/pirro/conversations/${encodeURIComponent(id)}`;
-    const { ok, status } = await askGateway(session, path, { method: "DELETE" });
-    return ok ? { ok } : { ok, error: `Gateway trả ${status}.` };
+    const { ok, status, json } = await askGateway(session, path, { method: "DELETE" });
+    return ok ? { ok } : { ok, error: refusalText(gatewayBaseUrl(), status, ownWords(json)) };
   } catch (error) {
-    const reason = failureText(error);
-    return { ok: false, error: `Không gọi được Gateway ${gatewayBaseUrl()}: ${reason}` };
+    return { ok: false, error: unreachedText(gatewayBaseUrl(), error) };
   }
 }
 

@@ -2,14 +2,14 @@ import type { ChatEventData, ChatRequest, ChatTurnEnd } from "../../../bridge/re
 import { platform } from "../../../platform/current.ts";
 import type { Page } from "../../../platform/index.ts";
 import { gatewayBaseUrl } from "../../common/brand.ts";
-import { failureText } from "../../common/http.ts";
 import { readSession } from "../../common/session.ts";
 import { completionsHost } from "../direct/completions.ts";
 import { chatDirect } from "../direct/index.ts";
 import { eventBlocks, parseSseFrame } from "../event-stream.ts";
+import { refusalText, unreachedText } from "../refusal.ts";
 import { accountTopics } from "../topics/account-topics.ts";
 import type { Turn } from "../turn.ts";
-import { openGateway } from "./gateway.ts";
+import { openGateway, ownWords } from "./gateway.ts";
 
 /** Ends the turns under way, by request id. */
 export const chatAbortControllers = new Map<string, AbortController>();
@@ -71,15 +71,15 @@ async function askAndRelay(turn: Turn, prepared: ChatRequest): Promise<ChatTurnE
     return answerDirectly(turn, body, gateway);
   }
   if (!reply.ok || !reply.body) {
-    const detail = (await reply.text().catch(() => "")) || reply.statusText;
-    turn.sendError("model_error", `Gateway ${gateway} trả ${reply.status}. ${detail}`);
+    const said = await reply.json().catch(() => undefined);
+    turn.sendError("model_error", refusalText(gateway, reply.status, ownWords(said)));
     return whole;
   }
   try {
     return { broken: !(await relay(turn, reply.body)) };
   } catch (error) {
     if (turn.signal.aborted) throw error;
-    turn.sendError("model_error", `Không gọi được Gateway ${gateway}: ${failureText(error)}`);
+    turn.sendError("model_error", unreachedText(gateway, error));
     return whole;
   }
 }
@@ -98,8 +98,7 @@ async function answerDirectly(
     await chatDirect(turn, body);
   } catch (error) {
     if (turn.signal.aborted) throw error;
-    const both = `${gateway} lẫn ${completionsHost()}`;
-    turn.sendError("model_error", `Không gọi được Gateway ${both}: ${failureText(error)}`);
+    turn.sendError("model_error", unreachedText(`${gateway}, ${completionsHost()}`, error));
   }
   return whole;
 }

@@ -2,6 +2,7 @@ import type { ModelAlias } from "../../../bridge/records/chat.ts";
 import { fixedAddresses } from "../../common/fixed-addresses.ts";
 import { httpOpen } from "../../common/http.ts";
 import { eventBlocks } from "../event-stream.ts";
+import { refusalText } from "../refusal.ts";
 import type { ToolDefinition } from "../tools/index.ts";
 import { mergeToolCallDelta, type PendingToolCall } from "./tool-calls.ts";
 import type { MessageContent } from "./user-content.ts";
@@ -156,7 +157,7 @@ export function modelError(message_vi: string): DirectFailure {
 /** A refused request as the failure that the user reads. */
 export function completionError(status: number, body: string): DirectFailure {
   const { message } = parsed(body);
-  const reason = messageOf({ message }) || body || `${completionsHost()} trả ${status}.`;
-  const advice = status === 401 ? ' Mở Cài đặt rồi bấm "Cấp lại khoá" để máy này dùng tiếp.' : "";
-  return modelError(reason + advice);
+  if (status !== 401) return modelError(refusalText(completionsHost(), status, message));
+  const reason = messageOf({ message }) || "Pirro không nhận khoá của máy này nữa.";
+  return modelError(`${reason} Mở Cài đặt rồi bấm "Cấp lại khoá" để máy này dùng tiếp.`);
 }

@@ -164,7 +164,8 @@ test.each<[string, typeof replies, string, number]>([
   expect(bodies()).toHaveLength(requests);
   if (code === "model_error") {
     expect(heard().at(-1)?.data).toMatchObject({
-      message_vi: '127.0.0.1 trả 401. Mở Cài đặt rồi bấm "Cấp lại khoá" để máy này dùng tiếp.',
+      message_vi:
+        'Pirro không nhận khoá của máy này nữa. Mở Cài đặt rồi bấm "Cấp lại khoá" để máy này dùng tiếp.',
     });
   }
 });
@@ -184,14 +185,13 @@ test.each([
   else expect(shown().slice(1, 3)).toEqual(["delta Ba", "done"]);
 });
 
-test("when nothing can be reached the error names both servers", async () => {
+test("when nothing can be reached she reads why, and what she can do", async () => {
   model.close();
   await chat("Nêu ba ý chính");
   expect(heard().at(-1)?.data).toMatchObject({
     code: "model_error",
-    message_vi: expect.stringMatching(
-      /^Không gọi được Gateway http:\/\/127.0.0.1:2 lẫn 127.0.0.1: máy chủ đang không hoạt động$/,
-    ),
+    message_vi:
+      "Chưa hỏi được Pirro: máy chủ đang không hoạt động. Hãy xem lại mạng rồi thử lần nữa.",
   });
 });
 
