@@ -9,15 +9,18 @@ import {
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { mainBridge } from "../bridge/main.ts";
 import type { DocumentKind } from "../bridge/records/documents.ts";
 import { usePlatform } from "../platform/current.ts";
 import { type MemoryPage, type MemoryPlatform, memoryPlatform } from "../platform/memory/index.ts";
 import { readZip } from "./common/archive/zip.ts";
+import { shell } from "./common/shell/state.ts";
 import { deckOf, shape } from "./deck/testing/edited-deck.ts";
 import { serializeDeck } from "./deck/writers/index.ts";
 import { documentModules, moduleFor } from "./modules.ts";
 import { pdfOf, textsOf } from "./pdf/testing.ts";
 import { marks, packageOf, requestFor } from "./sheets/testing.ts";
+import { DocTabManager } from "./shell/tabs/doc-tab-manager.ts";
 import { somewhere } from "./slides/testing.ts";
 import type { WorkbookOpenResult } from "./workbook/records/index.ts";
 
@@ -156,7 +159,10 @@ beforeEach(() => {
   for (const folder of ["temporary", "desktop"] as const)
     mkdirSync(platform.app.folder(folder), { recursive: true });
 });
-afterEach(() => page.close());
+afterEach(() => {
+  page.close();
+  shell.tabs = undefined;
+});
 
 /** How a save ends: "left" when the user has changed her mind, and with its code when it fails. */
 async function endOf(saving: Promise<Reply>): Promise<string> {
@@ -205,3 +211,26 @@ test.each(cases)("$kind: a file that was $fate", async ({ kind, meets, press, en
     "mine",
   ]);
 });
+
+test.each(Object.keys(kinds) as DocumentKind[])(
+  "%s: a file that is open in another tab is not saved over",
+  async kind => {
+    const driver = kinds[kind];
+    const old = await driver.file();
+    const folder = realpathSync(platform.app.folder("desktop"));
+    const taken = join(folder, `b.${driver.extension}`);
+    const free = join(folder, `c.${driver.extension}`);
+    path = join(folder, `a.${driver.extension}`);
+    for (const file of [path, taken]) writeFileSync(file, old);
+    const window = platform.windows.create({ title: "", bridge: mainBridge });
+    shell.tabs = new DocTabManager(window, { onChanged() {} });
+    shell.tabs.open(kind, taken);
+    page = shell.tabs.pageOf(shell.tabs.open(kind, path) ?? "") as MemoryPage;
+    const save = await driver.edit();
+    platform.dialogs.choices.push(taken, free);
+    platform.dialogs.presses.push(0);
+    expect(await endOf(save(true))).toBe("saved");
+    expect(await whatLiesAt(taken, old, driver)).toBe("old");
+    expect(await whatLiesAt(free, old, driver)).toBe("mine");
+  },
+);

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import type { MarkdownSaveRequest } from "../../bridge/records/markdown.ts";
 import type { Page } from "../../platform/index.ts";
-import { askForPath, pathInPlace } from "../common/documents/index.ts";
+import { askForOwnPath, pathInPlace } from "../common/documents/index.ts";
 import type { SaveTarget } from "../common/drive-bridge.ts";
 import {
   isSaveTarget,
@@ -35,7 +35,7 @@ export async function resolveMarkdownSaveTarget(
     return uniquePath(await resolveDefaultSaveDir(), name, saving);
   }
   const folder = await resolveDefaultSaveDir();
-  const path = await askForPath(page, {
+  const path = await askForOwnPath(page, {
     title: markdownMessage("dlgSaveTitle"),
     filters: [{ name: markdownMessage("filterMarkdown"), extensions: ["md", "markdown"] }],
     defaultPath: currentPath ?? join(folder, `${markdownMessage("untitledFile")}.md`),

@@ -1,5 +1,5 @@
 /** What the hosts of all kinds of document share. */
-export { askForPath, hasExtension } from "./ask-for-path.ts";
+export { askForOwnPath, askForPath, hasExtension } from "./ask-for-path.ts";
 export { FileGuard } from "./file-guard.ts";
 export { hostedLate } from "./late-host.ts";
 export { documentText } from "./messages.ts";

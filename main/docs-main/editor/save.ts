@@ -4,7 +4,7 @@ import type { DocsFailure, DocsSaveResult } from "../../../bridge/records/docs.t
 import type { Page } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import {
-  askForPath,
+  askForOwnPath,
   badPlaceText,
   confirmOverwrite,
   dialogParent,
@@ -59,7 +59,7 @@ export async function saveAs(
     defaultPath: String(suggested),
     filters: [wordFilter()],
   };
-  const path = await askForPath(page, dialog);
+  const path = await askForOwnPath(page, dialog);
   return path ? write(page, current, bytes, content => writeAt(path, content)) : { ok: false };
 }
 

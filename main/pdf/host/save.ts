@@ -3,7 +3,7 @@ import { basename } from "node:path";
 import type { PdfSaveRequest, PdfSaveResult } from "../../../bridge/records/pdf.ts";
 import type { Page } from "../../../platform/index.ts";
 import {
-  askForPath,
+  askForOwnPath,
   badPlaceText,
   confirmOverwrite,
   dialogParent,
@@ -57,7 +57,7 @@ export function grantPlace(page: Page, name: unknown, place: unknown) {
 /** The dialog itself asks before a file is replaced. */
 export function grantPickedPath(page: Page) {
   return reply(async () => {
-    const path = await askForPath(page, {
+    const path = await askForOwnPath(page, {
       filters: pdfFilters(),
       defaultPath: views.of(page).currentPath ?? "",
     });

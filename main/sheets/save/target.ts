@@ -1,6 +1,6 @@
 /** Where a save goes. */
 import {
-  askForPath,
+  askForOwnPath,
   hasExtension,
   offerToDrive,
   saveToPlace,
@@ -37,7 +37,7 @@ export async function chooseTarget(
     return name ? { canceled: false, target: { place: dich, name, isSilent } } : { canceled: true };
   }
   if (mode === "save-as" || suggestSaveAs) {
-    const target = await askForPath(view.page, saveAsDialog(session, type));
+    const target = await askForOwnPath(view.page, saveAsDialog(session, type));
     if (!target) return { canceled: true };
     if (!hasExtension(target, "csv")) return { canceled: false, target };
     view.grantedPaths.add(target);

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { resolve } from "node:path";
 import type { SlidesSaveReply } from "../../../bridge/records/slides.ts";
 import {
-  askForPath,
+  askForOwnPath,
   badPlaceText,
   confirmOverwrite,
   isInRoom,
@@ -46,7 +46,7 @@ export const saveChannels = {
       defaultPath: defaultPath || session.path || name,
       filters: [{ name: "PowerPoint", extensions: ["pptx"] }],
     };
-    const path = view && (await askForPath(view.page, dialog));
+    const path = view && (await askForOwnPath(view.page, dialog));
     return path ? saveAndReply(session, write => write(path)) : { ok: false };
   },
 

@@ -7,6 +7,7 @@ import type { FileFilter, Page } from "../../../platform/index.ts";
 import { isZipBytes } from "../../common/archive/zip.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import {
+  askForOwnPath,
   askForPath,
   confirmOverwrite,
   dialogParent,
@@ -129,7 +130,7 @@ async function saveInPlace(page: Page, path: string, bytes: Uint8Array): Promise
 async function saveByDialog(page: Page, suggested: unknown, bytes: Uint8Array): Promise<Written> {
   const name = checkProjectName(suggested, "Untitled 3D Project");
   if (!name) return badDestination;
-  const path = await askForPath(page, fileDialog(name, projectFilter));
+  const path = await askForOwnPath(page, fileDialog(name, projectFilter));
   return path ? write(resolveWritableTarget(path, projectExtension), bytes) : canceled;
 }
 
