@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { mainBridge } from "../../../bridge/main.ts";
 import { usePlatform } from "../../../platform/current.ts";
 import {
@@ -48,17 +48,24 @@ test("the system's mode follows the system, and an unknown mode changes nothing"
 });
 
 test.each([
-  ["a.PNG", 2_000_000, "data:image/png;base64,"],
-  ["a.png", 2_000_001, null],
-  ["a.gif", 10, null],
-])("%s of %i bytes as a picture", async (name, bytes, start) => {
+  ["a small picture", "a.PNG", 2_000_000, true, "data:image/png;base64,AAAA"],
+  ["a photo of a phone", "a.jpg", 2_000_001, true, "data:smaller"],
+  ["a damaged picture", "a.png", 10, false, undefined],
+  ["another file", "a.gif", 10, true, undefined],
+])("%s is chosen", async (_what, name, bytes, isReadable, start) => {
   await signInToDemo();
   writeFileSync(file(), '{"cheDo":"dark","avatarTheoTk":{"other":"data:x","bad":7}}');
   writeFileSync(join(folder, name), Buffer.alloc(bytes));
   platform.dialogs.choices.push(join(folder, name));
+  platform.dialogs.presses.push(0);
+  const hidden = platform.pages.createView({}).page as MemoryPage;
+  hidden.evaluate = () => (isReadable ? "data:smaller" : null);
+  vi.spyOn(platform.pages, "createHidden").mockReturnValue(hidden);
   const picture = (await ask("chon-avatar")) as string | null;
-  expect(picture?.slice(0, start?.length) ?? null).toBe(start);
+  expect(picture?.slice(0, start?.length)).toBe(start);
   expect(await ask("avatar")).toBe(picture);
+  // Whoever gets no picture is told so.
+  expect(platform.dialogs.shown).toHaveLength(start ? 1 : 2);
   const { cheDo, avatarTheoTk } = JSON.parse(readFileSync(file(), "utf8"));
   expect([cheDo, avatarTheoTk.other, "bad" in avatarTheoTk]).toEqual(["dark", "data:x", !start]);
 });

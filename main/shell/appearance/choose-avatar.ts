@@ -1,7 +1,9 @@
 import { readFile, stat } from "node:fs/promises";
 import { extname } from "node:path";
-import type { Window } from "../../../platform/index.ts";
+import { platform } from "../../../platform/current.ts";
+import type { MessageBox, Window } from "../../../platform/index.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { readablePicture } from "./readable-picture.ts";
 import { storeAvatar } from "./store.ts";
 
 const AVATAR_MIME: Readonly<Record<string, string>> = {
@@ -10,7 +12,15 @@ const AVATAR_MIME: Readonly<Record<string, string>> = {
   ".jpeg": "image/jpeg",
   ".webp": "image/webp",
 };
-const MAX_BYTES = 2_000_000;
+/** No photo is larger. */
+const MAX_BYTES = 60_000_000;
+
+const notTaken: MessageBox = {
+  kind: "warning",
+  message: "Không dùng được ảnh này.",
+  detail: "Tệp có thể đã hỏng, hoặc không phải ảnh PNG, JPG hay WebP. Hãy chọn ảnh khác.",
+  buttons: ["Đã hiểu"],
+};
 
 /** Lets the user pick a picture for the account. Null when none was taken; the old one then stays. */
 export async function chooseAvatar(parent: Window | undefined, user = ""): Promise<string | null> {
@@ -19,9 +29,11 @@ export async function chooseAvatar(parent: Window | undefined, user = ""): Promi
     filters: [{ name: "image", extensions: ["png", "jpg", "jpeg", "webp"] }],
   });
   const [path] = filePaths;
-  const type = path && AVATAR_MIME[extname(path).toLowerCase()];
-  if (!type || (await stat(path)).size > MAX_BYTES) return null;
-  const picture = `data:${type};base64,${await readFile(path, "base64")}`;
-  storeAvatar(user, picture);
+  if (!path) return null;
+  const type = AVATAR_MIME[extname(path).toLowerCase()];
+  const isPhoto = type && (await stat(path)).size <= MAX_BYTES;
+  const picture = isPhoto ? await readablePicture(parent, type, await readFile(path)) : null;
+  if (picture) storeAvatar(user, picture);
+  else await platform.dialogs.message(parent, notTaken);
   return picture;
 }
