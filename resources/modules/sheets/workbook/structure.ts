@@ -40,6 +40,7 @@ import {
   withSheet,
 } from "./model.ts";
 import { numbers, rangeAt, sizeOf } from "./ranges.ts";
+import { leavingRows } from "./removed-rows.ts";
 import { deltaOf, inFormat } from "./styles.ts";
 import { withTableFormulas } from "./table-formulas.ts";
 import { refusal } from "./texts.ts";
@@ -134,9 +135,13 @@ export function removeLines(book: Book, sheet: Sheet, axis: Axis, { start, end }
   }
   if (!runs.length) throw refusal("hiddenRows");
   if (runs.length > MOST_RUNS) throw refusal("tooLarge");
-  const kind = axis === "row" ? "remove-rows" : "remove-cols";
   // From the last on, as what is deleted does not move those before it.
-  return shiftLines(book, sheet, ...runs.reverse().map(run => ({ kind, ...run }) as const));
+  runs.reverse();
+  if (axis === "column")
+    return shiftLines(book, sheet, ...runs.map(run => ({ kind: "remove-cols", ...run }) as const));
+  const left = leavingRows(book, sheet, runs);
+  const same = left.sheets.find(({ id }) => id === sheet.id) ?? sheet;
+  return shiftLines(left, same, ...runs.map(run => ({ kind: "remove-rows", ...run }) as const));
 }
 
 /** Of some rows or columns, those that are not hidden. */

@@ -1,0 +1,210 @@
+/**
+ * What rows that are deleted leave to the formulas that read them. A cash book goes on as if the entry had never been
+ * there, and another sheet keeps the line of a pupil who has left. Whatever else reads them stops the deletion.
+ */
+import { replaceReferences } from "../../../../main/workbook/references/formula.ts";
+import {
+  isSameSheet,
+  mapReferences,
+  translateFormula,
+} from "../../../../main/workbook/references/index.ts";
+import {
+  type Coordinate,
+  formatReference,
+  parseReference,
+} from "../../../../main/workbook/references/reference.ts";
+import { cellAt, formulaCells, holding, mapCells, type PlacedCell, withCells } from "./cells.ts";
+import { asksForTime } from "./formulas.ts";
+import { type Book, type Cell, type CellValue, type Sheet, withSheet } from "./model.ts";
+import { numbers, rangeAt } from "./ranges.ts";
+import { refusal } from "./texts.ts";
+
+/** Rows that are deleted together, by their places before that. */
+export interface Gap {
+  readonly index: number;
+  readonly count: number;
+}
+
+/** So many rows below a gap are asked whether they count up to it: some look a year back. */
+const REACH = 12;
+
+/** Prepares a workbook for the loss of some rows, the last of them first. They are still there. */
+export function leavingRows(book: Book, sheet: Sheet, gaps: readonly Gap[]): Book {
+  const goingOn = gaps.reduce(readingOver, sheet);
+  const others = book.sheets
+    .filter(({ id }) => id !== sheet.id)
+    .map(other => keepingLines(book, other, sheet, gaps));
+  const kept = [goingOn, ...others].reduce(withSheet, book);
+  return gaps.reduce((now, gap) => closingEarlier(now, sheet, gap), kept);
+}
+
+const lastOf = ({ index, count }: Gap) => index + count - 1;
+const isIn = (gap: Gap, row: number) => row >= gap.index && row < gap.index + gap.count;
+
+/** What a formula reads of one row of a sheet: a cell, or several side by side. */
+interface Read {
+  readonly row: Coordinate;
+  readonly columns: string;
+}
+
+/**
+ * A formula with other rows for what it reads of single rows of a sheet, where `change` gives them. `home`: the sheet in
+ * which it stands.
+ */
+function readingRows(
+  formula: string,
+  home: Sheet,
+  sheet: Sheet,
+  change: (read: Read) => number | undefined,
+): string {
+  return mapReferences(formula, (reference, name) => {
+    const corners = isSameSheet(name ?? home.name, sheet.name) ? parseReference(reference) : [];
+    const row = corners?.[0]?.row;
+    if (!row || !corners?.every(corner => corner.column && corner.row?.index === row.index))
+      return reference;
+    const columns = corners.map(({ column }) => column?.index).join(":");
+    const index = change({ row, columns });
+    if (index === undefined) return reference;
+    return formatReference(
+      corners.map(one => ({ ...one, row: { fixed: !!one.row?.fixed, index } })),
+    );
+  });
+}
+
+function readsOf(formula: string, home: Sheet, sheet: Sheet): Read[] {
+  const reads: Read[] = [];
+  readingRows(formula, home, sheet, read => {
+    reads.push(read);
+    return undefined;
+  });
+  return reads;
+}
+
+const formulaAt = (sheet: Sheet, row: number, column: number) =>
+  row < 0 ? undefined : cellAt(sheet, { row, column })?.formula;
+
+/** Whether two cells of a column hold one formula but for their rows. */
+function areAlike(sheet: Sheet, column: number, above: number, below: number): boolean {
+  const [one, other] = [formulaAt(sheet, above, column), formulaAt(sheet, below, column)];
+  return !!one && !!other && translateFormula(one, below - above, 0) === other;
+}
+
+/** The rows below a gap read the one above it, where they are like those that go. */
+function readingOver(sheet: Sheet, gap: Gap): Sheet {
+  const { index, count } = gap;
+  const below = rangeAt({ row: index + count, column: 0 }, REACH, sheet.extent.columns);
+  return mapCells(sheet, below, (cell, { row, column }) => {
+    const { formula, value } = cell;
+    if (!formula || !readsOf(formula, sheet, sheet).some(read => isIn(gap, read.row.index)))
+      return undefined;
+    const isLike =
+      areAlike(sheet, column, row - count, row) || areAlike(sheet, column, index - 1, row);
+    const next: string | undefined = isLike
+      ? readingRows(formula, sheet, sheet, ({ row }) =>
+          isIn(gap, row.index) && !row.fixed ? row.index - count : undefined,
+        )
+      : becomingFirst(sheet, column, gap);
+    return next ? holding(cell, { value, formula: next }) : undefined;
+  });
+}
+
+/**
+ * Where the first entry of a running column goes, the next begins it in the same way: with what was there before, or with
+ * nothing.
+ */
+function becomingFirst(sheet: Sheet, column: number, { index, count }: Gap): string | undefined {
+  const next = index + count;
+  const [first, formula] = [formulaAt(sheet, index, column), formulaAt(sheet, next, column)];
+  if (!first || !formula || !areAlike(sheet, column, next, next + 1)) return undefined;
+  const reads = readsOf(formula, sheet, sheet);
+  const fromAbove = reads.filter(({ row }) => row.index === next - 1);
+  /** Which numbers of its own row a formula takes; that there is a text may be asked by some and not by others. */
+  const ownOf = (all: readonly Read[], own: number) => {
+    const isText = (column: number) =>
+      typeof cellAt(sheet, { row: own, column })?.value === "string";
+    const taken = all.filter(read => read.row.index === own && !isText(Number(read.columns)));
+    return [...new Set(taken.map(read => read.columns))].sort().join();
+  };
+  const own = ownOf(reads, next);
+  const isRunning = fromAbove.length > 0 && fromAbove.every(read => read.columns === `${column}`);
+  if (!isRunning || !own || own !== ownOf(readsOf(first, sheet, sheet), index)) return undefined;
+  return readingRows(first, sheet, sheet, ({ row }) =>
+    row.index === index && !row.fixed ? next : undefined,
+  );
+}
+
+/** Lines of another sheet that name the pupils of this one keep what they show of those who go. */
+function keepingLines(book: Book, other: Sheet, sheet: Sheet, gaps: readonly Gap[]): Sheet {
+  const formulas = formulaCells(other).filter(([, { formula }]) => formula?.includes("!"));
+  const all = new Set(formulas.map(([, { formula }]) => formula));
+  const kept = formulas.flatMap(([place, cell]): PlacedCell[] => {
+    const { formula = "" } = cell;
+    const reads = readsOf(formula, other, sheet);
+    const row = reads[0]?.row.index ?? -1;
+    const isLine =
+      gaps.some(gap => isIn(gap, row)) &&
+      reads.every(read => read.row.index === row && isOfList(sheet, read)) &&
+      readsOnly(formula, reads.length) &&
+      [row - 1, row + 1].some(next => all.has(readingRows(formula, other, sheet, () => next)));
+    return isLine ? [[place, holding(cell, { value: shownBy(book, sheet, cell, reads) })]] : [];
+  });
+  return withCells(other, kept);
+}
+
+/** Whether what is read was typed, or worked out as for the next pupil: no average of the class, nor its highest mark. */
+function isOfList(sheet: Sheet, { row: { index }, columns }: Read): boolean {
+  const column = Number.parseInt(columns, 10);
+  return (
+    !formulaAt(sheet, index, column) ||
+    areAlike(sheet, column, index - 1, index) ||
+    areAlike(sheet, column, index, index + 1)
+  );
+}
+
+/** Whether a formula has only so many references, and asks for nothing else that may change. */
+function readsOnly(formula: string, count: number): boolean {
+  let found = 0;
+  const rest = replaceReferences(formula, () => {
+    found++;
+    return "";
+  }).replace(/"[^"]*"|[\p{L}\p{N}_.]+\(|\b(?:TRUE|FALSE)\b/giu, "");
+  return found === count && !/[\p{L}_[#]/u.test(rest) && !asksForTime(formula);
+}
+
+/** What a cell shows of a row that goes, also right after that was typed there. */
+function shownBy(book: Book, sheet: Sheet, cell: Cell, reads: readonly Read[]): CellValue {
+  const [{ row, columns }] = reads as [Read];
+  const source = cellAt(sheet, { row: row.index, column: Number(columns) });
+  const isPlain = replaceReferences(cell.formula ?? "", () => "") === "";
+  if (isPlain && source?.value && !source.formula) return source.value;
+  if (book.isCalculated) return cell.value;
+  throw refusal("loading");
+}
+
+/** Where the last entry of a running column goes, what reads it as the closing balance reads the one before. */
+function closingEarlier(book: Book, sheet: Sheet, gap: Gap): Book {
+  const last = lastOf(gap);
+  const runsTo = (column: number) =>
+    areAlike(sheet, column, gap.index - 1, gap.index) &&
+    !areAlike(sheet, column, last, last + 1) &&
+    numbers(gap.index, last).every(row =>
+      readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).some(
+        read => read.row.index === row - 1 && read.columns === `${column}`,
+      ),
+    );
+  const ending = new Set(
+    numbers(0, sheet.extent.columns - 1)
+      .filter(runsTo)
+      .map(String),
+  );
+  if (!ending.size) return book;
+  const reading = (home: Sheet) =>
+    formulaCells(home).flatMap(([place, cell]): PlacedCell[] => {
+      const { formula = "", value } = cell;
+      const next = readingRows(formula, home, sheet, ({ row, columns }) =>
+        row.index === last && ending.has(columns) ? gap.index - 1 : undefined,
+      );
+      return next === formula ? [] : [[place, holding(cell, { value, formula: next })]];
+    });
+  return { ...book, sheets: book.sheets.map(home => withCells(home, reading(home))) };
+}
