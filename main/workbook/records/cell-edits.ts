@@ -123,11 +123,11 @@ export const StructuralOp = z
     }),
     z.strictObject({
       sheetId,
-      /** The table that ends right above them takes these rows in. Nothing moves. */
-      kind: z.literal("take-rows"),
+      /** The list that ends right above these rows, or begins right below, takes them in or gives them back. Nothing moves. */
+      kind: z.enum(["take-rows", "give-rows"]),
       index: rowIndex,
       count: integer(1, lastRow),
-      /** The first pupil of the table. */
+      /** The first pupil of the list without them. */
       first: rowIndex,
       columns: z.strictObject({ start: columnIndex, end: columnIndex }),
     }),

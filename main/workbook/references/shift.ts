@@ -24,9 +24,17 @@ export type AxisShift = { readonly axis: Axis } & (
       readonly deleted: Span | null;
       /** Whatever reaches over several rows up to here, or from here on, takes the inserted rows in. */
       readonly joins?: "above" | "below" | undefined;
-      /** Rows that stand there already join the table of these columns, from its first pupil on. The delta is 0. */
+      /**
+       * Rows that stand there already join the list of these columns, or leave it: below its last pupil, or above the
+       * `first` of those who stay. The delta is 0.
+       */
       readonly taken?:
-        | { readonly first: number; readonly count: number; readonly columns: Span }
+        | {
+            readonly first: number;
+            readonly count: number;
+            readonly columns: Span;
+            readonly leaves: boolean;
+          }
         | undefined;
       readonly swap?: undefined;
     }
@@ -44,10 +52,11 @@ export type ShiftingOp = Extract<StructuralOp, { index: number }>;
 export function describeShift(op: ShiftingOp): AxisShift {
   const block = { start: op.index, end: op.index + op.count - 1 };
   if (op.kind === "move-rows") return { axis: "row", swap: swapOf(block, op.before) };
-  if (op.kind === "take-rows") {
-    const { first, count, columns } = op;
-    const taken = { first, count, columns };
-    return { axis: "row", boundary: op.index, delta: 0, deleted: null, joins: "above", taken };
+  if (op.kind === "take-rows" || op.kind === "give-rows") {
+    const { index: boundary, first, count, columns } = op;
+    const taken = { first, count, columns, leaves: op.kind === "give-rows" };
+    const joins = boundary < first ? "below" : "above";
+    return { axis: "row", boundary, delta: 0, deleted: null, joins, taken };
   }
   const axis = op.kind.endsWith("cols") ? "column" : "row";
   const joins = op.kind === "insert-rows" ? op.joins : undefined;
@@ -139,9 +148,14 @@ function joinedRows(start: number, end: number, shift: AxisShift): [number, numb
   if (!shift.joins) return [0, 0];
   const { joins, boundary, delta, taken } = shift;
   if (taken) {
-    // What has reached into empty rows below the table goes as far as all others, be the rows taken one by one or at once.
-    const last = boundary + taken.count - 1;
-    return [0, end >= boundary - 1 && end < last ? last - end : 0];
+    const next = boundary + taken.count;
+    if (joins === "below") {
+      const edge = taken.leaves ? boundary : next;
+      return [start === edge && end >= next ? (taken.leaves ? -taken.count : taken.count) : 0, 0];
+    }
+    if (taken.leaves) return [0, end === next - 1 && start < boundary ? -taken.count : 0];
+    // What has reached into empty rows below the list goes as far as all others, be the rows taken one by one or at once.
+    return [0, end >= boundary - 1 && end < next - 1 ? next - 1 - end : 0];
   }
   return [
     joins === "below" && start === boundary ? delta : 0,
@@ -149,7 +163,7 @@ function joinedRows(start: number, end: number, shift: AxisShift): [number, numb
   ];
 }
 
-/** What a table takes in joins only what lies in its columns, and names all of its rows: not the last three pupils. */
+/** What a list takes in joins only what lies in its columns, and names all of its rows: not the last three pupils. */
 const meansTaken = ({ taken }: AxisShift, columns: Span, firstRow: number) =>
   !taken || (covers(taken.columns, columns.start, columns.end) && firstRow <= taken.first);
 
@@ -211,10 +225,10 @@ function readsList(
   const [edge, own] = joins === "above" ? [to.row, boundary - 1] : [from.row, boundary + delta];
   // "COUNTIF(K$6:K45,K45)" goes as far as its own row, or to the one above, and so does each of its like.
   const isRunning = taken
-    ? from.row.fixed &&
+    ? (joins === "above" ? from : to).row?.fixed &&
       ownRow !== undefined &&
-      ownRow >= edge.index &&
-      ownRow < boundary + taken.count
+      ownRow >= (joins === "above" ? edge.index : boundary) &&
+      ownRow < boundary + taken.count + Number(joins === "below")
     : ownRow === own;
   return (from.row.index !== to.row.index || isOneCell) && (edge.fixed || !isRunning);
 }

@@ -4,7 +4,9 @@ import type { WorkbookEdits } from "../records/save.ts";
 /** Refuses edits that cannot be saved together, because one would move what the other names. */
 export function checkCombination(edits: WorkbookEdits): void {
   const { pivotAdditions = [], tableAdditions = [], sheetOps = [] } = edits;
-  const structuralOps = (edits.structuralOps ?? []).filter(({ kind }) => kind !== "take-rows");
+  const structuralOps = (edits.structuralOps ?? []).filter(
+    ({ kind }) => kind !== "take-rows" && kind !== "give-rows",
+  );
   const restructured = new Set(structuralOps.map(op => op.sheetId));
   if (pivotAdditions.length > 0 && sheetOps.length > 0)
     throw new Refusal(

@@ -294,15 +294,17 @@ test("pupils who join a class at either end are in all that the saved file says 
   await type(1, "TX");
   await type(2, "Lần");
   await saveWorkbook(session, { to: "same" });
-  for (const index of [4, 1])
+  for (const row of [4, 1]) {
     await session.changeBook((book, home) =>
-      shiftLines(book, home, { kind: "insert-rows", index, count: 1 }),
+      shiftLines(book, home, { kind: "insert-rows", index: row, count: 1 }),
     );
+    await session.changeCells((home, _, book) => typeInto(book, home, { row, column: 1 }, "9"));
+  }
   await session.calculated();
   await readWhole(session);
   const before = shown(session.book);
   expect(before.sheets[0]?.rules.map(([ranges]) => ranges)).toEqual([["A2:B6"], ["B2:B6"]]);
-  expect(before.sheets[1]?.cells[0]).toBe("0,0 SUM(Lop!B2:B6) 22");
+  expect(before.sheets[1]?.cells[0]).toBe("0,0 SUM(Lop!B2:B6) 40");
   await saveWorkbook(session, { to: "same" });
   await readWhole(session);
   expect(shown(session.book)).toEqual(before);

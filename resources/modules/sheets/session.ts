@@ -19,6 +19,7 @@ import { requireArea } from "./workbook/areas.ts";
 import { calculate, followsClock } from "./workbook/calculation.ts";
 import { loadCells, mergeAt } from "./workbook/cells.ts";
 import { loadFormulas } from "./workbook/formulas.ts";
+import { withListsGrown } from "./workbook/list-growth.ts";
 import {
   type Book,
   type CellPosition,
@@ -39,7 +40,6 @@ import {
   startOf,
 } from "./workbook/ranges.ts";
 import { WorkbookStore } from "./workbook/store.ts";
-import { withTablesGrown } from "./workbook/table-growth.ts";
 import { FileRefusal } from "./workbook/working-copy.ts";
 import { requireUnprotected } from "./workbook/writing.ts";
 
@@ -201,9 +201,9 @@ export class Session {
       const sheet = book.sheets.find(({ id }) => id === sheetId);
       return sheet ? edit(book, sheet) : book;
     };
-    const changeWithTables = async (book: Book) => withTablesGrown(book, await change(book));
+    const changeWithLists = async (book: Book) => withListsGrown(book, await change(book));
     try {
-      await this.store.change(changeWithTables, showPlace);
+      await this.store.change(changeWithLists, showPlace);
     } catch (error) {
       this.#hasPassingRefusal = !command && !(error instanceof FileRefusal);
       if (!(error instanceof FileRefusal)) throw error;

@@ -3,7 +3,6 @@ import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { textAt } from "../workbook/cell-texts.ts";
-import { isFilled } from "../workbook/cells.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { inputOf } from "../workbook/input.ts";
 import { headed, listAt } from "../workbook/list.ts";
@@ -46,12 +45,7 @@ export function filterCommands(session: Session): Command[] {
 }
 
 /** A filter's range with the rows that were added right below it; the totals at its foot stay in sight. */
-function grown(sheet: Sheet, range: CellRange): CellRange {
-  const columns = numbers(range.startColumn, range.endColumn);
-  let endRow = Math.min(range.endRow, sheet.extent.rows - 1);
-  while (columns.some(column => isFilled(sheet, { row: endRow + 1, column }))) endRow++;
-  return { ...range, endRow: listAt(sheet, { ...range, endRow }).rows.endRow };
-}
+const grown = (sheet: Sheet, range: CellRange): CellRange => headed(listAt(sheet, range));
 
 /** What a filter tests of a column. */
 const cellsOf = (range: CellRange, column: number): CellRange => ({

@@ -1,7 +1,6 @@
 import type { Session } from "../session.ts";
 import { boundedPart, mergeAt } from "../workbook/cells.ts";
-import { headed, listAt } from "../workbook/list.ts";
-import type { List } from "../workbook/list-rows.ts";
+import { headed, type List, listAt } from "../workbook/list.ts";
 import type { CellRange } from "../workbook/model.ts";
 import { isWholeColumns, rangeBetween, sizeOf } from "../workbook/ranges.ts";
 

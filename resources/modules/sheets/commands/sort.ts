@@ -4,7 +4,6 @@ import type { Session } from "../session.ts";
 import { requireRange } from "../workbook/areas.ts";
 import { boundedPart } from "../workbook/cells.ts";
 import { headingAt, listAt, runningColumns } from "../workbook/list.ts";
-import { namesOf } from "../workbook/list-rows.ts";
 import { contains, isWholeColumns, numbers, widthOf } from "../workbook/ranges.ts";
 import { sortRows } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
@@ -27,7 +26,7 @@ export function sortCommand(session: Session): Command {
   return command({
     label: texts.sort,
     async fields() {
-      const { headings, rows } = await selectedList(session);
+      const { names, rows } = await selectedList(session);
       const { book, sheet, selection } = session;
       const [startRow, endRow] = [
         Math.max(rows.startRow, selection.range.startRow),
@@ -39,9 +38,8 @@ export function sortCommand(session: Session): Command {
       const columns = numbers(range.startColumn, range.endColumn).filter(
         column => !running.includes(column),
       );
-      const row = headings === undefined ? undefined : namesOf(sheet, rows, headings);
       const labels = columns.map(column => {
-        const heading = row !== undefined && headingAt(book, sheet, { row, column });
+        const heading = names !== undefined && headingAt(book, sheet, { row: names, column });
         const label = [columnLetters(column), heading].filter(Boolean).join(" · ");
         return { value: String(column), label };
       });

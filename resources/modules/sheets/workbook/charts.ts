@@ -5,8 +5,7 @@ import { ChartAddition, type SeriesEdit } from "../../../../main/workbook/record
 import { areaOf, isAtHand, valuesOf } from "./areas.ts";
 import { textAt } from "./cell-texts.ts";
 import { usedPart, valueAt } from "./cells.ts";
-import { headingAt } from "./list.ts";
-import { listIn, namesOf } from "./list-rows.ts";
+import { headingAt, listAt } from "./list.ts";
 import type { Book, CellPosition, CellRange, Sheet, Visual } from "./model.ts";
 import { absoluteRef, heightOf, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
 import { accentsOf, styleAt } from "./styles.ts";
@@ -80,8 +79,9 @@ export function newChart(
     (chartType === "scatter" ||
       !isDateFormat(styleAt(book, sheet, { row, column }).numberFormat ?? "General"));
   const columns = numbers(range.startColumn, range.endColumn);
-  const { headings } = listIn(sheet, range);
-  const top = headings === undefined ? range.startRow : headings + 1;
+  const { headings = -1, names = headings } = listAt(sheet, range);
+  const isHeaded = headings >= range.startRow && headings < range.endRow;
+  const top = isHeaded ? headings + 1 : range.startRow;
   const rows = numbers(top, Math.min(range.endRow, top + MOST_POINTS - 1));
   const hasNumbers = (column: number) => rows.some(row => isNumber(row, column));
   const labels =
@@ -97,10 +97,7 @@ export function newChart(
     .filter(column => hasNumbers(column) && column > (labels ?? -1))
     .slice(0, MOST_SERIES)
     .map((column, i) => ({
-      name:
-        headings === undefined
-          ? String(i + 1)
-          : headingAt(book, sheet, { row: namesOf(sheet, range, headings), column }).slice(0, 255),
+      name: isHeaded ? headingAt(book, sheet, { row: names, column }).slice(0, 255) : String(i + 1),
       values: [],
       categories: [],
       valuesRef: refOf(column),

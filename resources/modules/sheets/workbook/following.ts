@@ -8,7 +8,7 @@ import {
   shiftIndex,
   shiftReferenceToken,
 } from "../../../../main/workbook/references/index.ts";
-import type { Book, Sheet, SheetOperation } from "./model.ts";
+import { type Book, movesNothing, type Sheet, type SheetOperation } from "./model.ts";
 import type { Block } from "./writing.ts";
 
 /** A block from a sheet of `before`, as if it had been copied from `after`. Rows that are gone keep their numbers. */
@@ -63,8 +63,8 @@ const opposites = {
 } as const;
 
 function undone(operation: SheetOperation): SheetOperation[] {
-  // A reference may go on to the row that a table has given back: nothing stands there.
-  if (!("index" in operation) || operation.kind === "take-rows") return [];
+  // A reference may go on to the row that a list has given back: nothing stands there.
+  if (!("index" in operation) || movesNothing(operation)) return [];
   if (operation.kind !== "move-rows")
     return [{ ...operation, kind: opposites[operation.kind] } as SheetOperation];
   const { index, count, before } = operation;

@@ -1,187 +1,297 @@
-/** Which rows of an area are the headings, the pupils and the totals of a list. */
+/** Which rows around a cell are those of its list: found from there, up and down. What stands right above them heads them. */
+import type { Span } from "../../../../main/workbook/references/shift.ts";
 import {
-  isSameSheet,
-  mapReferences,
-  rangesOverlap,
-  translateFormula,
-} from "../../../../main/workbook/references/index.ts";
-import { cellAt, isFilled, mergeAt, valueAt } from "./cells.ts";
-import { type CellPosition, type CellRange, layoutOf, type Sheet } from "./model.ts";
-import { endOf, numbers, parseArea, widthOf } from "./ranges.ts";
+  countsAcross,
+  isAlike,
+  isFull,
+  isNamed,
+  isRegular,
+  numbersColumns,
+  type Pattern,
+  patternOf,
+  sumsUp,
+} from "./alike.ts";
+import { isEmpty, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
+import { closesList, saysTotal, Tally } from "./list-words.ts";
+import { numbers } from "./ranges.ts";
 
-export interface List {
-  /** The last row of its headings, with a name for each column; absent where the list begins with its first pupil. */
+export interface Rows extends Span {
+  /** The last row of the headings, and the one that names the columns: a form may number them below that. */
   readonly headings?: number | undefined;
-  /** The pupils: without headings and a title above them, without totals and notes below. */
-  readonly rows: CellRange;
+  readonly names?: number | undefined;
+  /** All groups of the list, with the names and the totals between them. */
+  readonly all: Span;
 }
 
-/** The list that fills an area, but for a title above it, and totals and notes below. */
-export function listIn(sheet: Sheet, area: CellRange): List {
-  const isTitle = (row: number) =>
-    filledIn(sheet, area, row).length < 2 || isAboveHeadings(sheet, area, row);
-  const top = numbers(area.startRow, area.endRow).find(row => !isTitle(row)) ?? area.startRow;
-  const headings = lastHeading(sheet, { ...area, startRow: top });
-  const startRow = Math.min(area.endRow, headings === undefined ? top : headings + 1);
-  const totals = numbers(startRow + 1, area.endRow).find(row =>
-    filledIn(sheet, area, row).some(place => sumsUp(sheet, place, startRow)),
-  );
-  const last = totals === undefined ? area.endRow : totals - 1;
-  const endRow = lastPupil(sheet, { ...area, startRow, endRow: last });
-  return { headings, rows: { ...area, startRow, endRow } };
+/** So many rows on each side tell what a list has in its columns. */
+const MOST_COMPARED = 20;
+const MOST_TITLES = 3;
+
+/** What is read of a sheet to find a list. `read`: the rows that most formulas read as one list. */
+interface Place {
+  readonly lines: Lines;
+  readonly read?: Span | undefined;
 }
 
-const filledIn = (sheet: Sheet, { startColumn, endColumn }: CellRange, row: number) =>
-  numbers(startColumn, endColumn)
-    .map(column => ({ row, column }))
-    .filter(place => isFilled(sheet, place));
-
-/** Whether a row says something of the whole class, as "Sĩ số: | 35" does, right above the headings. */
-function isAboveHeadings(sheet: Sheet, area: CellRange, row: number): boolean {
-  const isNumber = (column: number) => typeof valueAt(sheet, { row, column }) === "number";
-  return (
-    row + 1 < area.endRow &&
-    !mayHead(sheet, area, row) &&
-    mayHead(sheet, area, row + 1) &&
-    filledIn(sheet, area, row + 1).some(
-      place => !isNumber(place.column) && isAboveNumber(sheet, place),
-    )
-  );
+/** The list of whatever stands in a row: a pupil, a heading, a title above or a total below. */
+export function listRows(lines: Lines, row: number, read?: Span): Rows {
+  const place = { lines, read };
+  const own = lines.at(row);
+  const found = pupilsAround(place, own);
+  if (found) return found;
+  const [above, below] = [nearestPupils(place, row, -1), nearestPupils(place, row, 1)];
+  const around = [above, below].find(one => one && one.start <= row && one.end >= row);
+  if (around) return around;
+  if (!saysWords(own)) return above ?? below ?? rowsAround(place, row);
+  if (below) return below;
+  // A list may have only words.
+  const words = rowsAround(place, row);
+  return above && (words.headings === undefined || words.start === words.end) ? above : words;
 }
 
-/** The last row of the headings with which an area begins. */
-function lastHeading(sheet: Sheet, area: CellRange): number | undefined {
-  if (!mayHead(sheet, area, area.startRow)) return undefined;
-  const { merges } = layoutOf(sheet);
-  for (let row = area.startRow; ; ) {
-    const line = { ...area, startRow: row, endRow: row };
-    const merged = merges.filter(merge => rangesOverlap(merge, line)).map(merge => merge.endRow);
-    const last = Math.min(area.endRow, Math.max(row, ...merged));
-    const goesOn = groupsNames(sheet, area, last) || countsColumns(sheet, area, last + 1);
-    const next = last + Number(last < area.endRow && goesOn);
-    if (next === row) return row;
-    row = next;
+/** Whether a row right below a list has its totals. */
+export function isTotalBelow(lines: Lines, row: number): boolean {
+  const line = lines.at(row);
+  return !isEmpty(line) && !saysWords(line) && !pupilsAround({ lines }, line);
+}
+
+/** The list of a row that has more than words, if it is one of its pupils. */
+function pupilsAround(place: Place, line: Line): Rows | undefined {
+  if (!mayBePupil(line) || isTotalOfOthers(place.lines, line)) return undefined;
+  const { pattern, ...found } = rowsAround(place, line.row);
+  const above = numbers(found.start, line.row - 1).map(place.lines.at);
+  const isOther = above.length
+    ? closes(place, pattern, new Tally(above), line)
+    : found.end === found.start && (saysTotal(line) || isFact(place.lines, found));
+  return isOther ? undefined : found;
+}
+
+function nearestPupils(place: Place, row: number, by: 1 | -1): Rows | undefined {
+  for (const line of linesFrom(place, row, by)) {
+    const found = pupilsAround(place, line);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** "Lớp | 9A | Sĩ số | 35" stands right above the headings. */
+function isFact(lines: Lines, { end, names }: Omit<Rows, "all">): boolean {
+  const below = lines.at(end + 1);
+  const isNextClass = names !== undefined && repeats(lines.at(names), below);
+  return isHeadings(below) && !isNextClass;
+}
+
+const mayBePupil = (line: Line) => !saysWords(line) && !countsAcross(line) && !numbersColumns(line);
+const isHeadings = (line: Line) => line.entries.length > 1 && !mayBePupil(line);
+
+/** Whether a row works on the rows of others, as neither of those beside it does. */
+function isTotalOfOthers(lines: Lines, own: Line): boolean {
+  const next = [own.row - 1, own.row + 1].map(lines.at);
+  return own.entries.some(entry => sumsUp(lines, next, own, entry));
+}
+
+/** The rows with content on one side of a row, up to an empty one. Formulas may read across those. */
+function* linesFrom({ lines, read }: Place, from: number, by: 1 | -1): Generator<Line> {
+  for (let row = from + by; row >= 0; row += by) {
+    const line = lines.at(row);
+    if (!isEmpty(line)) yield line;
+    else if (!read || row < read.start || row > read.end) return;
   }
 }
 
-/** Headings are texts. Days or weeks may head columns too, behind a text that is above a number, or where they count on. */
-function mayHead(sheet: Sheet, area: CellRange, row: number): boolean {
-  const filled = filledIn(sheet, area, row);
-  const isTyped = (place: CellPosition) => !cellAt(sheet, place)?.formula;
-  const values = filled.map(place => valueAt(sheet, place));
-  const found = values.filter(value => typeof value === "number");
-  const [first] = filled;
-  return (
-    (!found.length && filled.every(isTyped)) ||
-    (!!first &&
-      typeof values[0] === "string" &&
-      isTyped(first) &&
-      (isAboveNumber(sheet, first) || countsOn(found)))
-  );
+const nextTo = (place: Place, row: number, by: 1 | -1): Line | undefined =>
+  linesFrom(place, row, by).next().value ?? undefined;
+
+function rowsAround(place: Place, row: number): Rows & { readonly pattern: Pattern } {
+  const pattern = patternAround(place, row);
+  const first = firstRow(place, pattern, row);
+  const { start, headings } = withoutHeading(place, pattern, { start: first, end: row });
+  const top = headings ?? headingsOfGroups(place, pattern, start);
+  const isNumbered = top !== undefined && numbersColumns(place.lines.at(top), pattern.columns);
+  const names = isNumbered ? top - 1 : top;
+  const isNextClass = nextClassAfter(place, pattern, names);
+  const group = { start, end: lastRow(place, pattern, { start, end: row }, isNextClass) };
+  const all = allGroups(place, pattern, group, isNextClass);
+  return { ...group, headings: top, names, all, pattern };
 }
 
-/** Whether the row below names the columns of groups, "TX1" and "TX2" under "Thường xuyên", or the days of a week. */
-function groupsNames(sheet: Sheet, area: CellRange, row: number): boolean {
-  const namesOne = (column: number) => {
-    const merge = mergeAt(sheet, { row, column });
-    return merge ? widthOf(merge) === 1 : isFilled(sheet, { row, column });
+/** Tells where another class begins right below, with the same headings, and maybe a title. */
+function nextClassAfter({ lines }: Place, pattern: Pattern, names?: number) {
+  if (names === undefined) return () => false;
+  const own = lines.at(names);
+  const hasMore =
+    pattern.columns
+      .values()
+      .filter(({ share }) => share > 0.5)
+      .take(2)
+      .toArray().length > 1;
+  return (line: Line) =>
+    repeats(own, line) ||
+    (hasMore && line.entries.length === 1 && repeats(own, lines.at(line.row + 1)));
+}
+
+/** What the rows around one have in common with it. */
+function patternAround(place: Place, row: number): Pattern {
+  const own = place.lines.at(row);
+  const near = [
+    ...linesFrom(place, row, -1).take(MOST_COMPARED),
+    own,
+    ...linesFrom(place, row, 1).take(MOST_COMPARED),
+  ].sort((a, b) => a.row - b.row);
+  const alike = (pattern: Pattern) =>
+    patternOf(near.filter(line => line === own || isAlike(place.lines, pattern, line)));
+  return alike(alike(patternOf([own])));
+}
+
+function firstRow(place: Place, pattern: Pattern, row: number): number {
+  const { lines } = place;
+  let start = row;
+  for (const line of linesFrom(place, row, -1)) {
+    const above = lines.at(line.row - 1);
+    const isOneMore = isAlike(lines, pattern, line) || lacksMarks(pattern, line, above);
+    const isHeading =
+      numbersColumns(line, pattern.columns) || (countsAcross(line) && !isRegular(pattern, above));
+    if (!isOneMore || isHeading) break;
+    start = line.row;
+  }
+  return start;
+}
+
+/** A pupil who was absent has "v" for her marks, as "TX" stands above them; but then the names stand above her. */
+function lacksMarks({ columns }: Pattern, line: Line, above: Line): boolean {
+  const isCode = ({ column, value }: Line["entries"][number]) => {
+    const usual = columns.get(column);
+    return usual?.kind !== "number" || (!usual.counts && String(value).length < 3);
   };
-  const below = filledIn(sheet, area, row + 1);
-  const [, { column: second } = endOf(area)] = filledIn(sheet, area, area.startRow);
-  const lacksName = (place: CellPosition) =>
-    place.column > second && !cellAt(sheet, place)?.formula;
+  const named = new Set(above.entries.map(({ column }) => column));
   return (
-    // No pupil lacks both number and name.
-    (below.length > 1 && below.every(lacksName)) ||
-    (mayHead(sheet, area, row + 1) &&
-      below.some(place => !namesOne(place.column) && isAboveNumber(sheet, place)))
+    [line, above].every(one => one.entries.length && !one.merges.length && saysWords(one)) &&
+    line.entries.every(entry => named.has(entry.column) && isCode(entry))
   );
 }
 
-/** Whether a row only numbers the columns, as forms do below their headings: "(1)", "(2)" or "A", "1", "2", "3 = 1 + 2". */
-function countsColumns(sheet: Sheet, area: CellRange, row: number): boolean {
-  const filled = filledIn(sheet, area, row);
-  const labels = filled.map(place => {
-    const text = String(valueAt(sheet, place)).trim();
-    return /^\(?(\d+|[A-Z])\)?(?:\s*=.*)?$/i.exec(text)?.[1];
+function closes(place: Place, pattern: Pattern, above: Tally, line: Line): boolean {
+  return closesList(pattern, above, line, () => {
+    const next = nextTo(place, line.row, 1);
+    return !next || !isAlike(place.lines, pattern, next);
   });
-  const counted = labels.map(Number).filter(Number.isFinite);
-  const isUnlikeBelow = (place: CellPosition) =>
-    (typeof valueAt(sheet, place) === "number") !== isAboveNumber(sheet, place);
-  return (
-    labels.every(label => label) &&
-    counted[0] === 1 &&
-    countsOn(counted) &&
-    filled.some(isUnlikeBelow)
+}
+
+function lastRow(
+  place: Place,
+  pattern: Pattern,
+  { start, end }: Span,
+  isNextClass: (line: Line) => boolean,
+): number {
+  const above = new Tally(numbers(start, end).map(place.lines.at));
+  let last = end;
+  for (const line of linesFrom(place, end, 1)) {
+    const isOneMore =
+      isAlike(place.lines, pattern, line) &&
+      !isNextClass(line) &&
+      !closes(place, pattern, above, line);
+    if (!isOneMore) break;
+    above.add(line);
+    last = line.row;
+  }
+  return last;
+}
+
+function repeats(names: Line, line: Line): boolean {
+  const same = line.entries.filter(({ column, value }) =>
+    names.entries.some(name => name.column === column && String(name.value) === String(value)),
   );
+  return same.length > 0 && 2 * same.length >= names.entries.length;
 }
 
-/** The row that names the columns of a list, given the last of its headings. */
-export const namesOf = (sheet: Sheet, area: CellRange, headings: number) =>
-  countsColumns(sheet, area, headings) ? headings - 1 : headings;
-
-/** Whether numbers go on from left to right as days, weeks, years or columns do, and no marks. */
-const countsOn = (found: readonly number[]) =>
-  found.length > 2 &&
-  found.every((number, i) => number === (found[0] ?? 0) + i) &&
-  (found[0] === 1 || (found.at(-1) ?? 0) > 10);
-
-/** How many pupils may lack what the others have in a column. */
-const MOST_LACKING = 50;
-
-/** Whether the next cell with content below holds a number. A pupil who has just been put in has none yet. */
-function isAboveNumber(sheet: Sheet, { row, column }: CellPosition): boolean {
-  const next = numbers(row + 1, row + MOST_LACKING).find(below =>
-    isFilled(sheet, { row: below, column }),
-  );
-  return next !== undefined && typeof valueAt(sheet, { row: next, column }) === "number";
+/** Where a list has only words, or years as names, its headings look like its first row. */
+function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
+  const headings = headingsAbove(place, pattern, start);
+  if (headings !== undefined || start === end) return { start, headings };
+  const hasNumbers = pattern.columns.values().some(({ kind }) => kind === "number");
+  const first = place.lines.at(start);
+  const isHeading =
+    countsAcross(first) ||
+    start === (place.read?.start ?? 0) - 1 ||
+    (!hasNumbers && saysWords(first));
+  if (!isHeading) return { start, headings: undefined };
+  // Titles may stand above them, with fewer words than columns.
+  const top = numbers(start, Math.min(end, start + MOST_TITLES)).map(place.lines.at);
+  const most = Math.max(...top.map(({ entries }) => entries.length));
+  const names = hasNumbers ? first : (top.find(({ entries }) => entries.length === most) ?? first);
+  const next = nextTo(place, names.row, 1);
+  return next && next.row <= end
+    ? { start: next.row, headings: names.row }
+    : { start, headings: undefined };
 }
 
-/** Whether a cell reads several rows above it, from a list that begins at `first`. One in a column of its like does not sum up. */
-export function sumsUp(sheet: Sheet, place: CellPosition, first: number): boolean {
-  const { formula } = cellAt(sheet, place) ?? {};
-  if (!formula) return false;
-  const read = new Set<number>();
-  mapReferences(formula, (reference, name) => {
-    const isOwn = !name || isSameSheet(name, sheet.name);
-    const range = isOwn ? parseArea(reference)?.range : undefined;
-    if (!range || range.endRow < first || range.endRow >= place.row) return reference;
-    read.add(range.startRow).add(range.endRow);
-    // "AVERAGE(C5:C5)" sums up a class of one.
-    if (reference.includes(":") && widthOf(range) === 1) read.add(place.row);
-    return reference;
-  });
-  const isLike = (by: number) => {
-    const other = cellAt(sheet, { ...place, row: place.row + by })?.formula;
-    return !!other && translateFormula(other, -by, 0) === formula;
-  };
-  return read.size > 1 && !isLike(-1) && !isLike(1);
+/** The last row of the headings that stand right above a list, be there the name of a group between. */
+function headingsAbove(place: Place, pattern: Pattern, start: number): number | undefined {
+  const { lines } = place;
+  let row = tallMerges(lines.at(start - 1)).length ? start - 1 : nextTo(place, start, -1)?.row;
+  if (row === undefined) return undefined;
+  const hasNumbers = pattern.columns.values().some(({ kind }) => kind === "number");
+  if (hasNumbers && isGroupName(pattern, lines.at(row)) && isHeadings(lines.at(row - 1))) row--;
+  if (countsAcross(lines.at(row), 2) || numbersColumns(lines.at(row), pattern.columns)) return row;
+  const columns = [...pattern.columns.keys()];
+  const last = lines.at(row);
+  if (last.entries.length + tallMerges(last).length < Math.min(2, columns.length)) return undefined;
+  const named = new Set<number>();
+  // "TX1" and "TX2" stand below "Thường xuyên", and name only some columns.
+  for (const line of [last, ...[row - 1, row - 2].map(lines.at)]) {
+    if (isEmpty(line) ? !line.merges.length : mayBePupil(line)) break;
+    for (const { column } of line.entries) named.add(column);
+    for (const { startColumn, endColumn } of line.merges)
+      for (const column of numbers(startColumn, endColumn)) named.add(column);
+    if (2 * columns.filter(column => named.has(column)).length >= columns.length) return row;
+  }
+  return undefined;
 }
 
-const totalsInWords =
-  /^(?:(?:tổng|cộng|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung)|total|grand total)\s*:?$|(?:tổng số|tổng cộng|sĩ số|số (?:em|hs|học sinh))(?!\p{L}))/iu;
+/** "Tổ 1" stands alone where others have their number or name. */
+const isGroupName = (pattern: Pattern, line: Line) =>
+  line.entries.length === 1 && saysWords(line) && isNamed(pattern, line);
 
-/** The last row of an area that is no note, and no totals that were typed: it holds what most rows hold there. */
-export function lastPupil(sheet: Sheet, area: CellRange): number {
-  const rows = numbers(area.startRow, area.endRow)
-    .map(row => filledIn(sheet, area, row))
-    .filter(filled => filled.length);
-  const kindOf = (place: CellPosition) => `${place.column} ${typeof valueAt(sheet, place)}`;
-  const kinds = Map.groupBy(rows.flat(), kindOf);
-  const isUsual = (place: CellPosition) =>
-    2 * (kinds.get(kindOf(place))?.length ?? 0) >= rows.length;
-  const saysTotal = (place: CellPosition) =>
-    totalsInWords.test(String(valueAt(sheet, place)).normalize().trim());
-  // A list may be one of counts: "Số học sinh nam", "Số học sinh nữ".
-  const mayTotal = !rows[0]?.some(saysTotal);
-  const isTotal = (filled: CellPosition[]) => mayTotal && filled.some(saysTotal);
-  const last = rows.findLast(
-    filled => filled.some(isUsual) && !isTotal(filled) && !isWideNote(sheet, filled),
-  );
-  return last?.[0]?.row ?? area.startRow;
+/** The headings above the first of several groups. */
+function headingsOfGroups(place: Place, pattern: Pattern, start: number): number | undefined {
+  for (const line of linesFrom(place, start, -1)) {
+    const headings = headingsAbove(place, pattern, line.row + 1);
+    if (headings !== undefined) return headings;
+    if (!isFullRow(place, pattern, line) && !parts(place, pattern, line)) return undefined;
+  }
+  return undefined;
 }
 
-function isWideNote(sheet: Sheet, [only, second]: readonly CellPosition[]): boolean {
-  const merge = only && !second && mergeAt(sheet, only);
-  return !!merge && widthOf(merge) > 1;
+/** What stands between the groups of a list: names, and subtotals. */
+const parts = ({ lines }: Place, pattern: Pattern, line: Line) =>
+  isGroupName(pattern, line) || isTotalOfOthers(lines, line);
+
+function isFullRow({ lines }: Place, pattern: Pattern, line: Line): boolean {
+  return isAlike(lines, pattern, line) && isFull(pattern, line);
+}
+
+function allGroups(
+  place: Place,
+  pattern: Pattern,
+  group: Span,
+  isNextClass: (line: Line) => boolean,
+): Span {
+  let { start, end } = group;
+  for (const line of linesFrom(place, start, -1)) {
+    if (
+      isFullRow(place, pattern, line) &&
+      !isNextClass(line) &&
+      !numbersColumns(line, pattern.columns)
+    )
+      start = line.row;
+    else if (!parts(place, pattern, line)) break;
+  }
+  const above = new Tally(numbers(group.start, group.end).map(place.lines.at));
+  for (const line of linesFrom(place, end, 1)) {
+    if (isNextClass(line)) break;
+    const isTotal = closes(place, pattern, above, line);
+    if (isFullRow(place, pattern, line) && !isTotal) end = line.row;
+    else if (!parts(place, pattern, line) && !isTotal) break;
+  }
+  return { start, end };
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { newChart } from "./charts.ts";
-import { headed, listAt, listJoinedAt, runningColumns } from "./list.ts";
+import { headed, listAt, runningColumns } from "./list.ts";
 import { type Sheet, withLayout } from "./model.ts";
 import { bookOfRows, range } from "./testing.ts";
 
@@ -76,15 +76,6 @@ test.each<[string, string, string, string[]?]>([
 });
 
 test.each([
-  ["above an empty row", "Tên | TX\nAn | 8\nBình | 6\n|\nTB | =AVERAGE(B2:B3)", 3, "above"],
-  ["below the name of her group", "Tên | TX\nTổ 1\nAn | 8\nBình | 6\n| =SUM(B3:B4)", 2, "below"],
-  ["above one whom nothing counts", "Tên | TX\nAn | 8\nBình | 6\nChi | 3\n| =SUM(B2:B3)", 3],
-])("a pupil who is put in %s joins a list or not", async (_, rows, row, joined?: string) => {
-  const book = await bookOfRows(host, rows);
-  expect(listJoinedAt(book, book.sheets[0] as Sheet, row)).toBe(joined);
-});
-
-test.each([
   ["Lớp | 2023 | 2024 | 2025\n6A | 35 | 36 | 34", "2023 $B$2 2024 $C$2 2025 $D$2"],
   ["STT | Tên | TX | CK\n(1) | (2) | (3) | (4)\n1 | An | 8 | 7", "TX $C$3 CK $D$3"],
 ])("a chart calls the columns by their names", async (rows, expected) => {
@@ -99,7 +90,7 @@ test("a table says itself where its headings and totals are", async () => {
   const counts = { headerRowCount: 1, totalsRowCount: 1 };
   const table = { range: range("A1:B4"), ...counts, showRowStripes: true, showColumnStripes: true };
   const found = listAt(withLayout(sheet, { tables: [table] }), range("B4"));
-  expect(found).toEqual({ headings: 0, rows: range("A2:B3") });
+  expect(found).toMatchObject({ headings: 0, rows: range("A2:B3") });
 });
 
 const class9 = `Lớp 9A\n\nSTT | Tên | TX | CK\n${"1 | An | 8 | 7\n".repeat(4)}| TB | =SUM(C4:C7)`;

@@ -4,22 +4,17 @@
  */
 import {
   cellRef,
-  isSameSheet,
+  lastRow,
   mapReferences,
   rangesOverlap,
 } from "../../../../main/workbook/references/index.ts";
 import { parseReference } from "../../../../main/workbook/references/reference.ts";
+import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { textAt } from "./cell-texts.ts";
-import {
-  blockAround,
-  boundedPart,
-  cellAt,
-  formulaCells,
-  isFilled,
-  mergeAt,
-  usedPart,
-} from "./cells.ts";
-import { type List, listIn, sumsUp } from "./list-rows.ts";
+import { blockAround, boundedPart, cellAt, isFilled, mergeAt, usedPart } from "./cells.ts";
+import { type Lines, linesOf } from "./list-lines.ts";
+import { rowsReadWith } from "./list-readers.ts";
+import { listRows } from "./list-rows.ts";
 import {
   type Book,
   type CellPosition,
@@ -29,22 +24,32 @@ import {
   type Table,
 } from "./model.ts";
 import {
-  around,
   contains,
-  heightOf,
   isWholeColumns,
   numbers,
-  parseArea,
   placesIn,
   rangeBetween,
   startOf,
   widthOf,
 } from "./ranges.ts";
 
+type Columns = Pick<CellRange, "startColumn" | "endColumn">;
+
+export interface List {
+  /** The last row of its headings; absent where the list begins with its first pupil. */
+  readonly headings?: number | undefined;
+  /** The row that names the columns: a form may number them below that. */
+  readonly names?: number | undefined;
+  /** The pupils, in a list with subtotals those of one group: without headings and a title, without totals and notes. */
+  readonly rows: CellRange;
+  /** From the first pupil of the first group to the last of the last. */
+  readonly groups: CellRange;
+}
+
 /** What a filter, a table or a pivot covers: the names of the columns, and the pupils. */
-export const headed = ({ headings, rows }: List): CellRange => ({
-  ...rows,
-  startRow: headings ?? rows.startRow,
+export const headed = ({ headings, groups }: List): CellRange => ({
+  ...groups,
+  startRow: headings ?? groups.startRow,
 });
 
 /**
@@ -53,13 +58,17 @@ export const headed = ({ headings, rows }: List): CellRange => ({
  */
 export function listAt(sheet: Sheet, selection: CellRange): List {
   const area = boundedPart(sheet, selection);
-  if (isWholeColumns(selection)) return listIn(sheet, area);
-  const { headings, rows } = listAround(sheet, area);
-  if (widthOf(area) === 1) return { headings, rows };
+  const list = listAround(sheet, area);
+  if (widthOf(area) === 1) return list;
   const { startColumn, endColumn } = area;
-  const hasHeadings = area.startRow <= (headings ?? rows.startRow) && area.endRow >= rows.startRow;
-  const endRow = hasHeadings ? Math.min(rows.endRow, area.endRow) : rows.endRow;
-  return { headings, rows: { ...rows, startColumn, endColumn, endRow } };
+  const top = list.headings ?? list.rows.startRow;
+  const hasHeadings = area.startRow <= top && area.endRow >= list.rows.startRow;
+  const last = hasHeadings && !isWholeColumns(selection) ? area.endRow : lastRow;
+  const cut = (range: CellRange): CellRange => ({
+    ...{ startRow: range.startRow, startColumn, endColumn },
+    endRow: Math.min(range.endRow, last),
+  });
+  return { ...list, rows: cut(list.rows), groups: cut(list.groups) };
 }
 
 /** Whether an area has a list with its headings, even if it lacks some pupils or columns. */
@@ -69,36 +78,66 @@ export function holdsClass(sheet: Sheet, area: CellRange): boolean {
 }
 
 function listAround(sheet: Sheet, area: CellRange): List {
-  const table = layoutOf(sheet).tables.find(({ range }) => rangesOverlap(range, area));
+  const { tables, filter } = layoutOf(sheet);
+  const table = tables.find(({ range }) => rangesOverlap(range, area));
   if (table) return listOfTable(table);
   const filled = [...placesIn(usedPart(sheet, area)).filter(place => isFilled(sheet, place))];
-  const block = blockOfList(sheet, filled[filled.length >> 1] ?? startOf(area));
-  return listIn(sheet, widthOf(area) === 1 ? block : around(block, area));
-}
-
-/** A row without content, as of a pupil who left, parts no list where the totals right below read across it. */
-function blockOfList(sheet: Sheet, place: CellPosition): CellRange {
-  const block = blockAround(sheet, rangeBetween(place));
-  let whole = block;
-  // In a reference, the row above has the number that this one has here.
-  for (const [{ row }, { formula = "" }] of formulaCells(sheet))
-    if (formula.includes(`${row}`))
-      mapReferences(formula, (reference, name) => {
-        const range = name ? undefined : parseArea(reference)?.range;
-        const isSum = range?.endRow === row - 1 && heightOf(range) > 1 && widthOf(range) === 1;
-        if (isSum && rangesOverlap(range, block)) whole = around(whole, range);
-        return reference;
-      });
-  return whole === block ? block : blockAround(sheet, whole);
+  const place = filled[filled.length >> 1] ?? startOf(area);
+  return filter && contains(filter.range, place)
+    ? listOfFilter(sheet, place.row, filter.range)
+    : listOfCell(sheet, place);
 }
 
 /** A table says itself which of its rows are what. */
 function listOfTable({ range, headerRowCount, totalsRowCount = 0 }: Table): List {
   const startRow = range.startRow + headerRowCount;
-  return {
-    headings: headerRowCount ? startRow - 1 : undefined,
-    rows: { ...range, startRow, endRow: range.endRow - totalsRowCount },
-  };
+  const rows = { ...range, startRow, endRow: range.endRow - totalsRowCount };
+  const headings = headerRowCount ? startRow - 1 : undefined;
+  return { headings, names: headings, rows, groups: rows };
+}
+
+/** A filter says where the headings are. What was added below belongs to it, and the totals at its foot do not. */
+function listOfFilter(sheet: Sheet, row: number, range: CellRange): List {
+  const first = range.startRow + 1;
+  const read = { start: first, end: range.endRow };
+  const found = listRows(linesOf(sheet, range), Math.max(row, first), read);
+  const spanOf = ({ start, end }: Span) => ({
+    ...{ ...range, startRow: Math.max(start, first) },
+    endRow: Math.max(end, first),
+  });
+  const names = found.headings === range.startRow ? found.names : range.startRow;
+  return { headings: range.startRow, names, rows: spanOf(found), groups: spanOf(found.all) };
+}
+
+function listOfCell(sheet: Sheet, place: CellPosition): List {
+  let columns: Columns = blockAround(sheet, rangeBetween(place));
+  for (;;) {
+    const read = rowsReadWith(sheet, place.row, columns);
+    const lines = linesOf(sheet, columns);
+    const { headings, names, all, ...group } = listRows(lines, place.row, read);
+    const rangeOf = ({ start, end }: Span) => ({ ...columns, startRow: start, endRow: end });
+    const top = Math.min(headings ?? all.start, all.start);
+    const own = columnsAround(lines, place.column, { start: top, end: all.end });
+    if (own.startColumn === columns.startColumn && own.endColumn === columns.endColumn)
+      return { headings, names, rows: rangeOf(group), groups: rangeOf(all) };
+    columns = own;
+  }
+}
+
+/** Of some rows, the columns around one up to the empty ones on both sides. A title may cross those. */
+function columnsAround(lines: Lines, column: number, { start, end }: Span): Columns {
+  const filled = new Set<number>();
+  for (let row = start; row <= end; row++) {
+    const { entries, merges } = lines.at(row);
+    for (const entry of entries) filled.add(entry.column);
+    for (const merge of merges)
+      for (const one of numbers(merge.startColumn, merge.endColumn)) filled.add(one);
+  }
+  const { columns } = lines;
+  let [startColumn, endColumn] = [column, column];
+  while (startColumn > columns.startColumn && filled.has(startColumn - 1)) startColumn--;
+  while (endColumn < columns.endColumn && filled.has(endColumn + 1)) endColumn++;
+  return { startColumn, endColumn };
 }
 
 /** What a column of a list is called in the last row of its headings. */
@@ -107,48 +146,24 @@ export function headingAt(book: Book, sheet: Sheet, place: CellPosition): string
   return textAt(book, sheet, merge ? startOf(merge) : place);
 }
 
-/** To which list the rows belong that are put in at a place: to one that ends right above it, or begins right below. */
-export function listJoinedAt(book: Book, sheet: Sheet, row: number): "above" | "below" | undefined {
-  const columns = numbers(0, sheet.extent.columns - 1);
-  if (columns.some(column => sumsUp(sheet, { row, column }, row - 1))) return "above";
-  for (let column = 0; column < sheet.extent.columns; column++) {
-    const place = { row: row - 1, column };
-    if (!isFilled(sheet, place)) continue;
-    const { headings, rows } = listAt(sheet, rangeBetween(place));
-    if (headings === place.row) return "below";
-    column = Math.max(column, rows.endColumn);
-  }
-  if (isReadTo(book, sheet, "endRow", row - 1)) return "above";
-  return isReadTo(book, sheet, "startRow", row) ? "below" : undefined;
+/** To which rows of a table those belong that are put in at its edge: to the last above its totals, or to the first. */
+export function tableJoinedAt(sheet: Sheet, row: number): "above" | "below" | undefined {
+  const lists = layoutOf(sheet).tables.map(table => ({ table, ...listOfTable(table) }));
+  if (lists.some(({ table, rows }) => table.totalsRowCount && rows.endRow === row - 1))
+    return "above";
+  return lists.some(({ headings }) => headings === row - 1) ? "below" : undefined;
 }
 
-/**
- * Whether a formula apart from a list reads it as far as a row at which it begins or ends: nothing was typed in the row
- * beyond. There may be an empty row, the name of a group or the totals of another.
- */
-function isReadTo(book: Book, sheet: Sheet, end: "startRow" | "endRow", row: number): boolean {
-  const beyond = end === "endRow" ? row + 1 : row - 1;
-  const isTyped = (place: CellPosition) => isFilled(sheet, place) && !cellAt(sheet, place)?.formula;
-  const endsAt = (range: CellRange) =>
-    range[end] === row &&
-    heightOf(range) > 1 &&
-    !numbers(range.startColumn, range.endColumn).some(column => isTyped({ row: beyond, column }));
-  return book.sheets.some(home =>
-    formulaCells(home).some(([place, { formula = "" }]) => {
-      let found = false;
-      if (formula.includes(`${row + 1}`))
-        mapReferences(formula, (reference, name = home.name) => {
-          const range = isSameSheet(name, sheet.name) ? parseArea(reference)?.range : undefined;
-          const isWithin =
-            home.id === sheet.id &&
-            !!range &&
-            contains(range, { ...place, column: range.startColumn });
-          found ||= !!range && !isWithin && endsAt(range);
-          return reference;
-        });
-      return found;
-    }),
-  );
+/** Whether the first pupil of a list stands in a row, right below the headings. */
+export function beginsList(sheet: Sheet, row: number): boolean {
+  for (let column = 0; column < sheet.extent.columns; column++) {
+    const place = { row, column };
+    if (!isFilled(sheet, place)) continue;
+    const { headings, rows } = listAt(sheet, rangeBetween(place));
+    if (headings === row - 1 && rows.startRow === row) return true;
+    column = Math.max(column, rows.endColumn);
+  }
+  return false;
 }
 
 /** Whether a cell only counts on from the one above it. */

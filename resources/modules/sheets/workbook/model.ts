@@ -108,6 +108,11 @@ export type SheetOperation = Records.StructuralOp extends infer Op
     : never
   : never;
 
+/** An operation that only says which rows belong to a list. */
+export type Joining = Extract<SheetOperation, { first: number }>;
+export const movesNothing = (operation: SheetOperation): operation is Joining =>
+  "first" in operation;
+
 export interface Sheet {
   /** The page's own; it outlasts a save. */
   readonly id: string;

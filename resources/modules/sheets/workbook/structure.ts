@@ -24,7 +24,7 @@ import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
 import { cellAt, cellOrBlank, holding, mapCells, rowOf, rowsInUse } from "./cells.ts";
 import { mapFormulas, type Ruling, ruleWith } from "./formulas.ts";
 import { changeLines, recorded } from "./lines.ts";
-import { isRunningNumber, listJoinedAt } from "./list.ts";
+import { beginsList, isRunningNumber, tableJoinedAt } from "./list.ts";
 import {
   type Book,
   type Cell,
@@ -33,6 +33,7 @@ import {
   type Layout,
   type Line,
   layoutOf,
+  movesNothing,
   type Row,
   type Setup,
   type Sheet,
@@ -53,14 +54,15 @@ const MOST_LINES = 10_000;
 const MOST_RUNS = 300;
 
 /**
- * Does one after the other. A pupil who is put in right above the totals of a list, or above its first pupil, belongs to
- * it. Needs all of the sheet, and the formulas of every sheet, loaded.
+ * Does one after the other. A row that is put in between two pupils belongs to their list, and anywhere in a table to
+ * that; one at the edge of a list joins it when it is filled in. Needs all of the sheet, and the formulas of every sheet,
+ * loaded.
  */
 export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book {
   requireUnprotected(sheet);
   const operations = asked.map(operation =>
     operation.kind === "insert-rows"
-      ? { ...operation, joins: listJoinedAt(book, sheet, operation.index) }
+      ? { ...operation, joins: tableJoinedAt(sheet, operation.index) }
       : operation,
   );
   const shifts = operations.map(operation => describeShift({ ...operation, sheetId: sheet.id }));
@@ -93,16 +95,19 @@ function withHeadingShown(sheet: Sheet): Sheet {
 
 /** A sheet with its cells and its layout moved. The formulas of cells still read as they did. */
 function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
-  if (operation.count > MOST_LINES && operation.kind !== "take-rows") throw refusal("tooLarge");
+  if (operation.count > MOST_LINES && !movesNothing(operation)) throw refusal("tooLarge");
   const shift = describeShift({ ...operation, sheetId: sheet.id });
   const closed = operation.kind === "remove-rows" ? countingOver(sheet, operation) : sheet;
   const own = shiftedLayout(layoutOf(sheet), shift, sheet.name);
-  const cells = operation.kind === "take-rows" ? undefined : shiftedCells(closed, shift);
+  const cells = movesNothing(operation) ? undefined : shiftedCells(closed, shift);
   const moved = recordedShift({ ...closed, ...cells, own }, operation);
-  return operation.kind.startsWith("insert") ? likeNeighbours(book, moved, operation) : moved;
+  if (!operation.kind.startsWith("insert")) return moved;
+  const { index, count, kind } = operation;
+  const isFirst = kind === "insert-rows" && beginsList(sheet, index);
+  return likeNeighbours(book, moved, operation, isFirst ? index + count : index - 1);
 }
 
-/** Rows that a table takes one by one are one step of a save: else each pupil would take it longer than the one before. */
+/** Rows that a list takes one by one are one step of a save: else each pupil would take it longer than the one before. */
 function recordedShift(sheet: Sheet, operation: Shifting): Sheet {
   const last = sheet.operations.at(-1);
   const goesOn =
@@ -200,10 +205,9 @@ function shiftedRow(line: Row, shift: AxisShift): Row {
  * New rows take the format of the one above them, where that is no heading, and new columns the format and width of the
  * one to their left.
  */
-function likeNeighbours(book: Book, sheet: Sheet, operation: Shifting): Sheet {
+function likeNeighbours(book: Book, sheet: Sheet, operation: Shifting, like: number): Sheet {
   const { kind, index, count } = operation;
   const isRows = kind === "insert-rows";
-  const like = isRows && operation.joins === "below" ? index + count : index - 1;
   const { rows, columns } = sheet.extent;
   const range = isRows
     ? rangeAt({ row: index, column: 0 }, count, columns)

@@ -1,9 +1,10 @@
 /** Rows that come to a table have the formulas of its columns, and its running numbers count on over them. */
 import { cellRef, translateFormula } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
+import { sumsUp } from "./alike.ts";
 import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
 import { runningColumns } from "./list.ts";
-import { sumsUp } from "./list-rows.ts";
+import { linesOf } from "./list-lines.ts";
 import { type CellRange, layoutOf, type Sheet } from "./model.ts";
 import { numbers } from "./ranges.ts";
 
@@ -57,12 +58,14 @@ function usualFormulas(sheet: Sheet, pupils: CellRange, index: number, next: num
     .slice(0, 4);
   // Nothing stands above the first pupil that these could go on from.
   const running = index === pupils.startRow ? runningColumns(sheet, pupils) : [];
+  const lines = linesOf(sheet, pupils);
+  const others = around.map(lines.at);
   return numbers(pupils.startColumn, pupils.endColumn).map(column => {
-    const found = around.flatMap(row => {
-      const place = { row, column };
-      const { formula, arraySize } = cellAt(sheet, place) ?? {};
-      const isOfPupil = formula && !arraySize && !sumsUp(sheet, place, pupils.startRow);
-      return isOfPupil ? translateFormula(formula, index - row, 0) : [];
+    const found = others.flatMap(line => {
+      const { formula, value = null, arraySize } = cellAt(sheet, { row: line.row, column }) ?? {};
+      const isOfPupil =
+        formula && !arraySize && !sumsUp(lines, others, line, { column, value, formula });
+      return isOfPupil ? translateFormula(formula, index - line.row, 0) : [];
     });
     const isUsual = (formula: string) => {
       const count = found.filter(other => other === formula).length;

@@ -223,7 +223,7 @@ test("a drawing over moved rows and others stays where the saved file has it", (
 test.each([
   ["right above the sum", 3, { C2: "RANK(B2,$B$2:$B$5)", C3: "COUNTIF(B$2:B3,B3)" }],
   ["above the first one", 1, { C4: "RANK(B4,$B$2:$B$5)", C5: "COUNTIF(B$2:B5,B5)" }],
-])("pupils who are put in %s count in it, and in all that reads the list", (_, index, others) => {
+])("pupils who join a list %s count in it, and in all that reads the list", (_, index, others) => {
   const ranked = typed(
     typed(typed(book, "C2", "=RANK(B2;$B$2:$B$3)"), "C3", "=COUNTIF(B$2:B3;B3)"),
     "A1",
@@ -237,7 +237,11 @@ test.each([
     validations: [{ ruleType: "custom", ranges, formulas } as unknown as DataValidationMeta],
   });
   const row = { kind: "insert-rows", index, count: 2 } as const;
-  const longer = shiftLines(withSheet(ranked, sheet), sheet, row);
+  const put = shiftLines(withSheet(ranked, sheet), sheet, row);
+  const list = { first: index === 3 ? 1 : 3, columns: { start: 0, end: 1 } };
+  const longer = shiftLines(put, first(put), { ...row, ...list, kind: "take-rows" });
+  const shorter = shiftLines(longer, first(longer), { ...row, ...list, kind: "give-rows" });
+  expect(cellAt(first(shorter), at("B6"))).toEqual(cellAt(first(put), at("B6")));
   for (const [ref, formula] of Object.entries({ B6: "SUM(B2:B5)", ...others }))
     expect(cellAt(first(longer), at(ref))?.formula).toBe(formula);
   expect(cellAt(longer.sheets[1] as Sheet, at("A1"))?.formula).toBe("MAX(Diem!B2:B5)");

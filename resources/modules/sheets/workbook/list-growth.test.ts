@@ -176,6 +176,90 @@ test("a table that grows fills nothing in one beside it", async () => {
   expect(shown(session, "C7 F7")).toEqual(["=RANK(B7;$B$2:$B$7)", ""]);
 });
 
+/** Three pupils with their average right below; another sheet counts them. */
+const classWithAverage = async () =>
+  new Session(
+    await openBook(host, {
+      Lop: {
+        ...{ A1: "STT", B1: "Tên", C1: "TX", A2: 1, B2: "An", C2: 8, A3: 2, B3: "Bình", C3: 5 },
+        ...{ A4: 3, B4: "Chi", C4: 9, B5: "Trung bình lớp", C5: "=AVERAGE(C2:C4)" },
+      },
+      Tong: { A1: "=COUNTA(Lop!B2:B4)" },
+    }),
+  );
+
+test.each<[what: string, row: number, typed: [string, string][], reads: string]>([
+  ["nothing", 5, [], "2:4"],
+  ["a name", 5, [["B5", "Dũng"]], "2:5"],
+  [
+    "a mark before the name",
+    5,
+    [
+      ["C5", "7"],
+      ["B5", "Dũng"],
+    ],
+    "2:5",
+  ],
+  ["a name above the first one", 2, [["B2", "Dũng"]], "2:5"],
+  ["a name between two pupils", 3, [["B3", "Dũng"]], "2:5"],
+  [
+    "the lowest mark",
+    5,
+    [
+      ["B5", "Thấp nhất"],
+      ["C5", "=MIN(C2:C4)"],
+    ],
+    "2:4",
+  ],
+  [
+    "what turns out to be a statistic",
+    5,
+    [
+      ["B5", "Đề khó"],
+      ["C5", "=MIN(C2:C4)"],
+    ],
+    "2:4",
+  ],
+  [
+    "a typed sum",
+    5,
+    [
+      ["B5", "Gộp lại"],
+      ["C5", "22"],
+    ],
+    "2:4",
+  ],
+  ["the name of a group", 2, [["A2", "Tổ 1"]], "3:5"],
+])("a row that is put in and takes %s joins the class or not", async (_, row, typed, reads) => {
+  const session = await classWithAverage();
+  await session.changeBook((book, sheet) =>
+    shiftLines(book, sheet, { kind: "insert-rows", index: row - 1, count: 1 }),
+  );
+  for (const [ref, text] of typed)
+    await session.changeCells((sheet, _, book) => typeInto(book, sheet, at(ref), text));
+  const [from, to] = reads.split(":");
+  expect(shown(session, "C6")).toEqual([`=AVERAGE(C${from}:C${to})`]);
+  expect(shown(session, "A1", 1)).toEqual([`=COUNTA(Lop!B${from}:B${to})`]);
+});
+
+test("what is typed below a table and turns out to be its total leaves it again", async () => {
+  for (const [label, sum] of [
+    ["Tổng thu", "22"],
+    ["Gộp lại", "22"],
+    ["Gộp lại", "=SUM(B2:B4)"],
+  ] as const) {
+    const session = await marks();
+    for (const [ref, text] of [
+      ["A5", label],
+      ["B5", sum],
+    ] as const)
+      await session.changeCells((sheet, _, book) => typeInto(book, sheet, at(ref), text));
+    expect(tableOf(session)).toEqual(["A1:C4"]);
+    expect(shown(session, "A5 C5")).toEqual([label, ""]);
+    expect(shown(session, "A1", 1)).toEqual(["=AVERAGE(Lop!B2:B4)"]);
+  }
+});
+
 test("nobody joins a table below its totals", async () => {
   const session = await marks(1);
   await session.changeCells((sheet, _, book) => typeInto(book, sheet, at("A5"), "Dũng"));

@@ -1,0 +1,175 @@
+/** Whether a row is one of a list, judged by the rows that are: the same kind of value in each column, and formulas that are the same but for their row. */
+import {
+  isSameSheet,
+  mapReferences,
+  translateFormula,
+} from "../../../../main/workbook/references/index.ts";
+import {
+  type Entry,
+  isEmpty,
+  kindOf,
+  type Line,
+  type Lines,
+  tallMerges,
+  wideMerges,
+} from "./list-lines.ts";
+import { heightOf, parseArea, widthOf } from "./ranges.ts";
+
+interface Usual {
+  readonly kind: "number" | "text" | undefined;
+  /** In how many rows of the list the column is filled, from 0 to 1. */
+  readonly share: number;
+  /** Its numbers count on from row to row. */
+  readonly counts: boolean;
+}
+
+/** What the rows of a list have in common. */
+export interface Pattern {
+  readonly rows: readonly Line[];
+  readonly columns: ReadonlyMap<number, Usual>;
+  /** No row of the list lacks both: its number and its name. */
+  readonly keys: readonly number[];
+}
+
+export function patternOf(rows: readonly Line[]): Pattern {
+  const entries = Map.groupBy(
+    rows.flatMap(({ row, entries }) => entries.map(entry => ({ ...entry, row }))),
+    ({ column }) => column,
+  );
+  const first = Math.min(...entries.keys());
+  const columns = new Map<number, Usual>();
+  for (const [column, found] of entries) {
+    const kinds = found.map(kindOf);
+    const count = (kind: string) => kinds.filter(other => other === kind).length;
+    const [numeric, words] = [count("number"), count("text")];
+    columns.set(column, {
+      kind: numeric > words ? "number" : words > numeric ? "text" : undefined,
+      share: found.length / rows.length,
+      counts: column === first && countsDown(found),
+    });
+  }
+  const always = [...columns].filter(([, { share }]) => share > 0.5).map(([column]) => column);
+  return { rows, columns, keys: always.sort((a, b) => a - b).slice(0, 2) };
+}
+
+/** Whether most entries of a column are one more than the one above. */
+function countsDown(entries: readonly (Entry & { row: number })[]): boolean {
+  const [first, ...rest] = entries;
+  const steps = rest.filter(
+    ({ value, row }, i) =>
+      typeof value === "number" &&
+      value - Number(entries[i]?.value) === row - (entries[i]?.row ?? 0),
+  );
+  return rest.length ? steps.length > 0 && 2 * steps.length >= rest.length : first?.value === 1;
+}
+
+/** Whether a row may be one of the list, by what stands in its cells. */
+export function isAlike(lines: Lines, pattern: Pattern, line: Line): boolean {
+  if (isEmpty(line) || hasOtherMerges(pattern, line)) return false;
+  if (line.entries.some(entry => sumsUp(lines, pattern.rows, line, entry))) return false;
+  if (!isNamed(pattern, line)) return false;
+  let [numbersAgree, wordsForNumbers, numbersForWords] = [0, 0, 0];
+  for (const entry of line.entries) {
+    const [usual, kind] = [pattern.columns.get(entry.column), kindOf(entry)];
+    if (usual?.kind === "number" && kind === "number") numbersAgree++;
+    else if (usual?.kind === "text" && kind === "number") numbersForWords++;
+    else if (usual?.kind === "number" && kind === "text") {
+      if (usual.counts) return false;
+      wordsForNumbers++;
+    }
+  }
+  return (
+    !(wordsForNumbers > 0 && numbersAgree === 0) &&
+    !(numbersForWords > 0 && numbersForWords >= numbersAgree)
+  );
+}
+
+/** Whether a row has most of what the others have, and nothing of another kind. */
+export const isRegular = (pattern: Pattern, line: Line) =>
+  isFull(pattern, line) &&
+  line.entries.every(entry => pattern.columns.get(entry.column)?.kind === kindOf(entry));
+
+/** Whether a row fills most of the columns that the others fill. */
+export function isFull({ columns }: Pattern, { entries }: Line): boolean {
+  const usual = columns.values().filter(({ share }) => share > 0.5);
+  return 2 * entries.length > [...usual].length;
+}
+
+/** No pupil lacks both number and name. */
+export const isNamed = ({ keys }: Pattern, { entries }: Line) =>
+  entries.some(({ column }) => keys.includes(column));
+
+function hasOtherMerges({ rows }: Pattern, line: Line): boolean {
+  if (!line.merges.length) return false;
+  const isUsual = (from: number, to: number) =>
+    rows.some(({ merges }) => merges.some(one => one.startColumn === from && one.endColumn === to));
+  return [...wideMerges(line), ...tallMerges(line)].some(
+    ({ startColumn, endColumn }) => !isUsual(startColumn, endColumn),
+  );
+}
+
+/** Whether a cell works on rows that its own is none of, as no cell of its column in the list does. */
+export function sumsUp(lines: Lines, rows: readonly Line[], { row }: Line, entry: Entry): boolean {
+  const { column, formula } = entry;
+  if (!formula || !readsSeveral(lines, row, formula)) return false;
+  return !rows.some(other => {
+    const model = other.entries.find(one => one.column === column)?.formula;
+    return other.row !== row && !!model && translateFormula(model, row - other.row, 0) === formula;
+  });
+}
+
+function readsSeveral({ sheet, columns }: Lines, row: number, formula: string): boolean {
+  const others = new Set<number>();
+  let [readsOwn, readsList] = [/\[@|#This Row/i.test(formula), false];
+  const rest = mapReferences(formula, (reference, name = sheet.name) => {
+    const range = isSameSheet(name, sheet.name) ? parseArea(reference)?.range : undefined;
+    if (!range || range.startColumn > columns.endColumn || range.endColumn < columns.startColumn)
+      return "0";
+    if (range.startRow <= row && range.endRow >= row) readsOwn = true;
+    else {
+      others.add(range.startRow).add(range.endRow);
+      // "AVERAGE(C5:C5)" sums up a class of one.
+      const isColumn = reference.includes(":") && widthOf(range) === 1;
+      readsList ||= heightOf(range) > 1 || isColumn;
+    }
+    return "0";
+  });
+  return readsList || (!readsOwn && (others.size > 1 || namesCells.test(rest)));
+}
+
+/** A function of a table's column, or of cells that have a name. */
+const namesCells =
+  /[(;,](?:\p{L}[\p{L}\p{N}_.]*)?\[|[(;,]\p{L}[\p{L}\p{N}_.]*(?=[);,])(?<!TRUE|FALSE)/iu;
+
+const columnLabel = /^[([]?(\d+|[A-Z])[)\].]?(?:\s*=.*)?$/i;
+
+/** Whether a row only numbers the columns, as forms do below their headings: "(1)", "(2)" or "A", "1", "2", "3 = 1 + 2". */
+export function numbersColumns({ entries }: Line, columns?: Pattern["columns"]): boolean {
+  const labels = entries.map(({ value, formula }) =>
+    formula ? undefined : columnLabel.exec(String(value).trim())?.[1]?.toUpperCase(),
+  );
+  const letters = labels.findIndex(label => !/^[A-Z]$/.test(label ?? ""));
+  const isNext = (label: string | undefined, i: number) =>
+    i < letters ? label === String.fromCharCode(65 + i) : Number(label) === i - letters + 1;
+  // "1 | 2 | 3" may be a row of numbers.
+  const isLabel = (entry: Entry) =>
+    /\W/.test(String(entry.value)) ||
+    (!!columns && columns.get(entry.column)?.kind !== kindOf(entry));
+  return (
+    entries.length > 1 &&
+    letters >= 0 &&
+    labels.every(isNext) &&
+    (letters > 0 || entries.some(isLabel))
+  );
+}
+
+/** Whether days, weeks or years name the columns. */
+export function countsAcross({ entries }: Line, least = 3): boolean {
+  const found = entries.flatMap(({ value, formula }) =>
+    typeof value === "number" && !formula ? value : [],
+  );
+  const [first = 0, last = 0] = [found[0], found.at(-1)];
+  const goesOn = found.every((number, i) => number === first + i);
+  const areYears = first > 1900 && last < 2200;
+  return goesOn && found.length >= (areYears ? 2 : least) && (first === 1 || last > 10);
+}

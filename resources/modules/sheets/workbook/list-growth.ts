@@ -1,0 +1,228 @@
+/**
+ * Who is typed, pasted or filled in right beside a list belongs to it: to all that reads it, to its limits, its filter and
+ * its table. Whoever turns out to be a total leaves again.
+ */
+import {
+  lastColumn,
+  rangesOverlap,
+  translateFormula,
+} from "../../../../main/workbook/references/index.ts";
+import type { Span } from "../../../../main/workbook/references/shift.ts";
+import { isAlike, patternOf } from "./alike.ts";
+import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
+import { loadFormulas } from "./formulas.ts";
+import { listAt } from "./list.ts";
+import { linesOf } from "./list-lines.ts";
+import { isReadTo } from "./list-readers.ts";
+import { isTotalBelow, listRows } from "./list-rows.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellRange,
+  type Joining,
+  layoutOf,
+  type Sheet,
+  withSheet,
+} from "./model.ts";
+import { numbers, placesIn, rangeBetween } from "./ranges.ts";
+import { type Shifting, shiftLines } from "./structure.ts";
+import { inFormat } from "./styles.ts";
+
+/** A workbook after a step, with its lists grown by what that has put right beside them, or less what it made a total. */
+export async function withListsGrown(before: Book, after: Book): Promise<Book> {
+  let book = after;
+  for (const sheet of after.sheets) {
+    const old = before.sheets.find(({ id }) => id === sheet.id);
+    if (!old || old.cells === sheet.cells || !mayGrow(old, sheet)) continue;
+    const touched = touchedRows(old, sheet).filter(rows => !isWithinList(old, sheet, rows));
+    if (!touched.length) continue;
+    await Promise.all([sheet.file.loadAll(), loadFormulas(after)]);
+    const changes = touched.flatMap(rows => [
+      ...tableChanges(old, sheet, rows),
+      ...listChanges(after, old, sheet, rows),
+    ]);
+    for (const change of changes) book = withChange(book, sheet.id, change);
+  }
+  return book;
+}
+
+function mayGrow(old: Sheet, sheet: Sheet): boolean {
+  const shifts = ({ operations }: Sheet) => operations.filter(one => "index" in one).length;
+  const isShifted = shifts(old) !== shifts(sheet);
+  return !isShifted && !layoutOf(sheet).protection.protected && !sheet.file.isVast;
+}
+
+/** Rows one below the other in which a step has typed, and a column of these. */
+interface Touched extends Span {
+  readonly column: number;
+}
+
+function touchedRows(old: Sheet, sheet: Sheet): Touched[] {
+  const found: { start: number; end: number; column: number }[] = [];
+  const changed = sheet.cells.keys().filter(row => old.cells.get(row) !== sheet.cells.get(row));
+  for (const row of [...changed].sort((a, b) => a - b)) {
+    const cells = sheet.cells.get(row) ?? [];
+    const column = cells.findIndex((_, at) => isTyped(old, sheet, row, at));
+    if (column < 0) continue;
+    const last = found.at(-1);
+    if (last?.end === row - 1) last.end = row;
+    else found.push({ start: row, end: row, column });
+  }
+  return found;
+}
+
+function isTyped(old: Sheet, sheet: Sheet, row: number, column: number): boolean {
+  const [was, is] = [old, sheet].map(one => cellAt(one, { row, column }));
+  return (
+    isFilled(sheet, { row, column }) && (was?.value !== is?.value || was?.formula !== is?.formula)
+  );
+}
+
+/** What is typed between two pupils, as most is, and what corrects a mark, changes no list. */
+function isWithinList(old: Sheet, sheet: Sheet, { start, end, column }: Touched): boolean {
+  const isMark = (one: Sheet) => {
+    const cell = cellAt(one, { row: start, column });
+    return typeof cell?.value === "number" && !cell.formula;
+  };
+  if (start === end && isMark(old) && isMark(sheet)) return true;
+  const lines = linesOf(sheet, { startColumn: 0, endColumn: sheet.extent.columns - 1 });
+  const [above, below] = [lines.at(start - 1), lines.at(end + 1)];
+  return isAlike(lines, patternOf([above]), below) && isAlike(lines, patternOf([below]), above);
+}
+
+function tableChanges(old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
+  const { tables, pivots, filter } = layoutOf(sheet);
+  const others = [...tables, ...pivots, ...(filter ? [filter] : [])].map(({ range }) => range);
+  return tables.flatMap((table): Joining[] => {
+    const { range, headerRowCount, totalsRowCount } = table;
+    const first = range.startRow + headerRowCount;
+    const isNear = touched.start <= range.endRow + 1 && touched.end >= range.endRow;
+    // What stands below the totals of a table is none of its rows.
+    if (totalsRowCount || !isNear || !layoutOf(old).tables.includes(table)) return [];
+    const endIn = (one: Sheet) =>
+      listRows(linesOf(one, range), range.endRow, { start: first, end: range.endRow }).end;
+    const [was, is] = [endIn(old), Math.min(endIn(sheet), Math.max(touched.end, range.endRow))];
+    if (was !== range.endRow) return [];
+    const columns = { start: range.startColumn, end: range.endColumn };
+    const rows = { ...range, startRow: range.endRow + 1, endRow: is };
+    if (is > was && !others.some(other => rangesOverlap(other, rows)))
+      return [{ kind: "take-rows", index: was + 1, count: is - was, first, columns }];
+    return is === was - 1 && is >= first && isTotal(sheet, rows, was)
+      ? [{ kind: "give-rows", index: was, count: 1, first, columns }]
+      : [];
+  });
+}
+
+const isTotal = (sheet: Sheet, columns: CellRange, row: number) =>
+  isTotalBelow(linesOf(sheet, columns), row);
+
+/** What reads a list reads those too who are filled in at its end or at its beginning, in a row that was put in there. */
+function listChanges(
+  book: Book,
+  old: Sheet,
+  sheet: Sheet,
+  { start, end, column }: Touched,
+): Joining[] {
+  const [above, below] = [start - 1, end + 1].map(row => nearestFilled(old, row, column));
+  const rowsAt = (one: Sheet, place: CellPosition) => {
+    const { rows } = listAt(one, rangeBetween(place));
+    return place.row >= rows.startRow && place.row <= rows.endRow ? rows : undefined;
+  };
+  const [was, is] = [old, sheet].map(one => above && rowsAt(one, above));
+  if (was && is && isReadTo(book, old, was, "endRow")) {
+    if (was.endRow === start - 1 && is.endRow >= start && isPutIn(sheet, is, start))
+      return [changeOf(old, "take-rows", start, Math.min(is.endRow, end) - start + 1, was)];
+    if (was.endRow === start && is.endRow === start - 1 && isTotal(sheet, was, start))
+      return [changeOf(old, "give-rows", start, 1, was)];
+  }
+  const [had, has] = [old, sheet].map(one => below && rowsAt(one, below));
+  if (!had || !has || had.startRow !== end + 1 || has.startRow > end) return [];
+  const first = Math.max(has.startRow, start);
+  return isReadTo(book, old, had, "startRow")
+    ? [changeOf(old, "take-rows", first, end - first + 1, had)]
+    : [];
+}
+
+/** Colours and limits may reach over the empty columns beside a list. */
+function changeOf(
+  sheet: Sheet,
+  kind: Joining["kind"],
+  index: number,
+  count: number,
+  list: CellRange,
+): Joining {
+  const { columns } = sheet.extent;
+  const isFree = (column: number) =>
+    numbers(list.startRow, list.endRow).every(row => !isFilled(sheet, { row, column }));
+  let [start, end] = [list.startColumn, list.endColumn];
+  while (start > 0 && isFree(start - 1)) start--;
+  while (end < columns && isFree(end + 1)) end++;
+  return {
+    ...{ kind, index, count, first: list.startRow },
+    columns: { start, end: end < columns ? end : lastColumn },
+  };
+}
+
+function nearestFilled(sheet: Sheet, row: number, column: number): CellPosition | undefined {
+  if (row < 0) return undefined;
+  const columns = numbers(0, sheet.extent.columns - 1).filter(at =>
+    isFilled(sheet, { row, column: at }),
+  );
+  const nearest = columns.sort((a, b) => Math.abs(a - column) - Math.abs(b - column))[0];
+  return nearest === undefined ? undefined : { row, column: nearest };
+}
+
+/** Whether a row was put in at the end of a list, or has its totals right below. Else another list may begin with it. */
+function isPutIn(sheet: Sheet, list: CellRange, row: number): boolean {
+  const below = { ...list, startRow: list.endRow + 1, endRow: list.endRow + 2 };
+  if (placesIn(below).some(place => isFilled(sheet, place))) return true;
+  let at: number | null = row;
+  for (const operation of sheet.operations.toReversed()) {
+    if (!("index" in operation) || at === null) continue;
+    const { index, count } = operation;
+    if (operation.kind === "insert-rows" && at >= index && at < index + count) return true;
+    at = rowBefore(operation, at);
+  }
+  return false;
+}
+
+function rowBefore(operation: Shifting, row: number): number | null {
+  const { kind, index, count } = operation;
+  if (kind === "insert-rows") return row >= index ? row - count : row;
+  return kind === "remove-rows" && row >= index ? row + count : kind === "move-rows" ? null : row;
+}
+
+/** The rows that join take the formats of the pupils beside them, where they have none. */
+function withChange(book: Book, sheetId: string, change: Joining): Book {
+  const now = (of: Book) => of.sheets.find(({ id }) => id === sheetId) as Sheet;
+  const { index, count, first, columns } = change;
+  const shifted = shiftLines(book, now(book), change);
+  const rows = rangeBetween(
+    { row: index, column: columns.start },
+    { row: index + count - 1, column: columns.end },
+  );
+  if (change.kind === "give-rows")
+    return withSheet(shifted, withoutTaken(now(book), now(shifted), rows));
+  const like = index < first ? first : index - 1;
+  const formatted = mapCells(now(shifted), rows, (cell, { column }) => {
+    const model = cellAt(now(shifted), { row: like, column });
+    const isPlain = !cell.styleIndex && !cell.delta;
+    return isPlain && (model?.styleIndex || model?.delta)
+      ? inFormat(shifted, cell, model)
+      : undefined;
+  });
+  return withSheet(shifted, formatted);
+}
+
+/** A total keeps none of the formulas that a table has filled into its row. */
+function withoutTaken(old: Sheet, sheet: Sheet, rows: CellRange): Sheet {
+  const last = old.operations.findLast(one => "index" in one);
+  const isTaken = last?.kind === "take-rows" && last.index + last.count - 1 === rows.endRow;
+  if (!isTaken) return sheet;
+  return mapCells(sheet, rows, (cell, place) => {
+    const above = cellAt(old, { ...place, row: place.row - 1 })?.formula;
+    const own = cellAt(old, place)?.formula;
+    const isOfPupil = !!above && !!own && translateFormula(above, 1, 0) === own;
+    return isOfPupil ? holding(cell, { value: null }) : undefined;
+  });
+}

@@ -1,0 +1,67 @@
+/** The rows of a sheet as one looks down a list: what stands in its columns, and which merged cells cross them. */
+import { rowOf } from "./cells.ts";
+import { type CellRange, type CellValue, layoutOf, type Sheet } from "./model.ts";
+import { heightOf, numbers, widthOf } from "./ranges.ts";
+
+export interface Entry {
+  readonly column: number;
+  readonly value: CellValue;
+  readonly formula?: string | undefined;
+}
+
+export interface Line {
+  readonly row: number;
+  readonly entries: readonly Entry[];
+  /** The merged cells that it crosses. */
+  readonly merges: readonly CellRange[];
+}
+
+export interface Lines {
+  readonly sheet: Sheet;
+  readonly columns: Pick<CellRange, "startColumn" | "endColumn">;
+  readonly at: (row: number) => Line;
+}
+
+export function linesOf(sheet: Sheet, { startColumn, endColumn }: Lines["columns"]): Lines {
+  const crossing = new Map<number, CellRange[]>();
+  for (const merge of layoutOf(sheet).merges) {
+    if (merge.startColumn > endColumn || merge.endColumn < startColumn) continue;
+    for (const row of numbers(merge.startRow, Math.min(merge.endRow, sheet.extent.rows)))
+      crossing.set(row, [...(crossing.get(row) ?? []), merge]);
+  }
+  const read = (row: number): Line => {
+    const cells = row < 0 ? [] : rowOf(sheet, row);
+    const entries: Entry[] = [];
+    for (let column = startColumn; column <= endColumn; column++) {
+      const { value = null, formula } = cells[column] ?? {};
+      if (value !== null || formula) entries.push({ column, value, formula });
+    }
+    return { row, entries, merges: crossing.get(row) ?? [] };
+  };
+  const known = new Map<number, Line>();
+  const at = (row: number) => {
+    const line = known.get(row) ?? read(row);
+    known.set(row, line);
+    return line;
+  };
+  return { sheet, columns: { startColumn, endColumn }, at };
+}
+
+export const isEmpty = ({ entries }: Line) => entries.length === 0;
+
+/** Merged cells over several columns: a title, the name of a group, a note. */
+export const wideMerges = ({ merges }: Line) => merges.filter(merge => widthOf(merge) > 1);
+/** Merged cells over several rows: the headings beside those of a group. */
+export const tallMerges = ({ merges }: Line) => merges.filter(merge => heightOf(merge) > 1);
+
+/** A formula may have no result yet, or tell that there is nothing to work out. */
+export function kindOf({ value, formula }: Entry): "number" | "text" | undefined {
+  if (typeof value === "number") return "number";
+  return formula && (value === null || value === "" || String(value).startsWith("#"))
+    ? undefined
+    : "text";
+}
+
+/** Whether a row says only words, as headings, titles and notes do. */
+export const saysWords = ({ entries }: Line) =>
+  entries.every(entry => !entry.formula && kindOf(entry) === "text");

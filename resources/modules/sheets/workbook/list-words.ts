@@ -1,0 +1,101 @@
+/** The last rows below a list look like pupils to whoever sees only kinds of values: their words and sums tell. */
+import type { Pattern } from "./alike.ts";
+import { type Entry, kindOf, type Line, saysWords } from "./list-lines.ts";
+
+const totals =
+  /^(?:(?:cộng|total|sum|subtotal|grand total|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung|môn))\s*:?$|(?:tổng|sĩ số|số (?:em|hs|học sinh|lượng))(?!\p{L}))/iu;
+const statistics =
+  /^(?:(?:điểm )?(?:trung bình|tb|cao nhất|thấp nhất|lớn nhất|nhỏ nhất)|average|mean|max|min|highest|lowest|maximum|minimum)\s*:?$/iu;
+const notes =
+  /^(?:ghi chú|chú thích|lưu ý|người (?:lập|ghi|duyệt)|giáo viên|gvcn|hiệu trưởng|kế toán|thủ quỹ|notes?|prepared by|signed|signature)(?!\p{L})/iu;
+
+const labelOf = ({ entries }: Line) =>
+  String(entries.find(entry => kindOf(entry) === "text")?.value ?? "")
+    .normalize()
+    .trim();
+
+/** What the numbers of the rows so far amount to, by column. */
+export class Tally {
+  readonly first: Line | undefined;
+  readonly #columns = new Map<number, { sum: number; count: number; max: number; min: number }>();
+
+  constructor(lines: Iterable<Line>) {
+    for (const line of lines) {
+      this.first ??= line;
+      this.add(line);
+    }
+  }
+
+  add({ entries }: Line): void {
+    for (const { column, value } of entries) {
+      if (typeof value !== "number") continue;
+      const { sum, count, max, min } = this.#columns.get(column) ?? nothing;
+      this.#columns.set(column, {
+        sum: sum + value,
+        count: count + 1,
+        max: Math.max(max, value),
+        min: Math.min(min, value),
+      });
+    }
+  }
+
+  /** Of how many numbers above it a typed one is the sum. */
+  addends({ column, value }: Entry): number {
+    const { sum, count } = this.#columns.get(column) ?? nothing;
+    return Math.abs(sum - Number(value)) < 1e-6 * Math.max(1, Math.abs(sum)) ? count : -1;
+  }
+
+  /** Whether a typed number is the average of those above it, the highest or the lowest. */
+  isStatistic({ column, value }: Entry): boolean {
+    const { sum, count, max, min } = this.#columns.get(column) ?? nothing;
+    const digits = String(value).split(".")[1]?.length ?? 0;
+    const isNear = (one: number) => Math.abs(one - Number(value)) <= 0.5 * 10 ** -digits + 1e-9;
+    return [sum / count, max, min].some(isNear);
+  }
+}
+
+const nothing = {
+  sum: 0,
+  count: 0,
+  max: Number.NEGATIVE_INFINITY,
+  min: Number.POSITIVE_INFINITY,
+};
+
+/**
+ * Whether a row right below a list tells of the list, or of nobody. `above`: the rows of the list. `isLast`: no more of
+ * them follow.
+ */
+export function closesList(
+  { rows, columns }: Pattern,
+  above: Tally,
+  line: Line,
+  isLast: () => boolean,
+): boolean {
+  const isCounted = (entry: Entry) =>
+    !!columns.get(entry.column)?.counts && kindOf(entry) === "number";
+  if (line.entries.some(isCounted)) return false;
+  const label = labelOf(line);
+  const found = line.entries.filter(({ value, formula }) => typeof value === "number" && !formula);
+  if (!found.length) {
+    const isAlone = line.entries.length === 1 && columns.size > 1;
+    const isNote = label.includes(":") || [totals, statistics, notes].some(one => one.test(label));
+    return saysWords(line) && isAlone && isNote;
+  }
+  // A list may be one of counts: "Số học sinh nam", "Số học sinh nữ".
+  if (totals.test(label)) return !above.first || !totals.test(labelOf(above.first));
+  const addends = found.map(entry => above.addends(entry));
+  if (statistics.test(label))
+    return found.every((entry, i) => (addends[i] ?? 0) > 0 || above.isStatistic(entry));
+  if (addends.includes(-1)) return false;
+  if (addends.length > 1) return Math.max(...addends) > 1;
+  // A pupil may have as many points as all above her, but a total lacks what else each of them has.
+  const typed = rows[0]?.entries.filter(({ column, formula }) => {
+    return !formula && columns.get(column)?.share === 1;
+  });
+  const isWhole = typed?.every(({ column }) => line.entries.some(one => one.column === column));
+  return !(isWhole && typed && typed.length > 2) && Math.max(...addends) > 2 && isLast();
+}
+
+/** Whether a row calls itself a total. */
+export const saysTotal = (line: Line) =>
+  [totals, statistics].some(words => words.test(labelOf(line)));
