@@ -6,7 +6,7 @@ import { requireArea, requireRange } from "../workbook/areas.ts";
 import { boundedPart } from "../workbook/cells.ts";
 import { withoutName } from "../workbook/formulas.ts";
 import { headed, listAt } from "../workbook/list.ts";
-import { layoutOf, withSheet } from "../workbook/model.ts";
+import { type CellRange, layoutOf, withSheet } from "../workbook/model.ts";
 import { fieldsOf, layOutPivot, planOf, refreshPivot } from "../workbook/pivots.ts";
 import { absoluteRef, contains, isWholeColumns, startOf } from "../workbook/ranges.ts";
 import { addTable, headingsOf, isFreeName } from "../workbook/tables.ts";
@@ -81,12 +81,19 @@ function tableCommand(session: Session): Command {
   });
 }
 
+/** A file tells a pivot table one range, and cannot leave out the subtotals in it. */
+async function pivotSource(session: Session): Promise<CellRange> {
+  const list = await selectedList(session);
+  if (list.subtotal !== undefined) throw refusal("hasSubtotals", list.subtotal + 1);
+  return headed(list);
+}
+
 function pivotCommands(session: Session): Command[] {
   const { book, sheet, selection } = session;
   const add = command({
     label: texts.pivot,
     async fields() {
-      const range = headed(await selectedList(session));
+      const range = await pivotSource(session);
       const names = fieldsOf(book, { sheet, range }).map((label, i) => ({
         value: String(i),
         label,
@@ -102,7 +109,7 @@ function pivotCommands(session: Session): Command[] {
       };
     },
     async run({ down, across, value, agg, corner }) {
-      const source = { sheet: session.sheet, range: headed(await selectedList(session)) };
+      const source = { sheet: session.sheet, range: await pivotSource(session) };
       const target = requireArea(book, sheet, corner);
       const plan = {
         source,

@@ -12,10 +12,11 @@ export async function selectedList({ sheet, selection }: Session): Promise<List>
   return listAt(sheet, isOneCell ? cell : selection.range);
 }
 
-/** What is selected, cell by cell; the list, where that is only one cell or whole columns. */
+/** What is selected, cell by cell; the list, or the group with subtotals, where that is only one cell or whole columns. */
 export async function selectedData(session: Session): Promise<CellRange> {
   const list = await selectedList(session);
   const { sheet, selection } = session;
   const isExact = sizeOf(selection.range) > 1 && !isWholeColumns(selection.range);
-  return isExact ? boundedPart(sheet, selection.range) : headed(list);
+  if (isExact) return boundedPart(sheet, selection.range);
+  return list.subtotal === undefined ? headed(list) : list.rows;
 }

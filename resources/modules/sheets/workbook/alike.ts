@@ -13,6 +13,7 @@ import {
   tallMerges,
   wideMerges,
 } from "./list-lines.ts";
+import type { CellRange } from "./model.ts";
 import { heightOf, parseArea, widthOf } from "./ranges.ts";
 
 interface Usual {
@@ -68,19 +69,20 @@ export function isAlike(lines: Lines, pattern: Pattern, line: Line): boolean {
   if (isEmpty(line) || hasOtherMerges(pattern, line)) return false;
   if (line.entries.some(entry => sumsUp(lines, pattern.rows, line, entry))) return false;
   if (!isNamed(pattern, line)) return false;
-  let [numbersAgree, wordsForNumbers, numbersForWords] = [0, 0, 0];
+  let [numbersAgree, wordsAgree, wordsForNumbers, numbersForWords] = [0, 0, 0, 0];
   for (const entry of line.entries) {
     const [usual, kind] = [pattern.columns.get(entry.column), kindOf(entry)];
     if (usual?.kind === "number" && kind === "number") numbersAgree++;
+    else if (usual?.kind === "text" && kind === "text") wordsAgree++;
     else if (usual?.kind === "text" && kind === "number") numbersForWords++;
     else if (usual?.kind === "number" && kind === "text") {
-      if (usual.counts) return false;
+      if (usual.counts && !/^\d+$/.test(String(entry.value))) return false;
       wordsForNumbers++;
     }
   }
   return (
     !(wordsForNumbers > 0 && numbersAgree === 0) &&
-    !(numbersForWords > 0 && numbersForWords >= numbersAgree)
+    !(numbersForWords > 0 && numbersForWords >= numbersAgree + wordsAgree)
   );
 }
 
@@ -99,13 +101,15 @@ export function isFull({ columns }: Pattern, { entries }: Line): boolean {
 export const isNamed = ({ keys }: Pattern, { entries }: Line) =>
   entries.some(({ column }) => keys.includes(column));
 
+/** Cells of a timetable may be merged as its lessons go on; headings are merged with those below, one beside the other. */
 function hasOtherMerges({ rows }: Pattern, line: Line): boolean {
   if (!line.merges.length) return false;
-  const isUsual = (from: number, to: number) =>
-    rows.some(({ merges }) => merges.some(one => one.startColumn === from && one.endColumn === to));
-  return [...wideMerges(line), ...tallMerges(line)].some(
-    ({ startColumn, endColumn }) => !isUsual(startColumn, endColumn),
-  );
+  const isUnusual = ({ startColumn, endColumn }: CellRange) =>
+    !rows.some(({ merges }) =>
+      merges.some(one => one.startColumn === startColumn && one.endColumn === endColumn),
+    );
+  const tall = tallMerges(line);
+  return wideMerges(line).some(isUnusual) || tall.filter(isUnusual).length > tall.length / 2;
 }
 
 /** Whether a cell works on rows that its own is none of, as no cell of its column in the list does. */
@@ -134,7 +138,9 @@ function readsSeveral({ sheet, columns }: Lines, row: number, formula: string): 
     }
     return "0";
   });
-  return readsList || (!readsOwn && (others.size > 1 || namesCells.test(rest)));
+  return (
+    readsList || (!readsOwn && (others.size > 1 || namesCells.test(rest.replace(/"[^"]*"/g, ""))))
+  );
 }
 
 /** A function of a table's column, or of cells that have a name. */
@@ -163,8 +169,9 @@ export function numbersColumns({ entries }: Line, columns?: Pattern["columns"]):
   );
 }
 
-/** Whether days, weeks or years name the columns. */
-export function countsAcross({ entries }: Line, least = 3): boolean {
+/** Whether days, weeks or years name the columns, behind a word for the rows or nothing. */
+export function countsAcross({ entries, isIndented }: Line, least = 3): boolean {
+  if (!isIndented && !entries.some(entry => kindOf(entry) === "text")) return false;
   const found = entries.flatMap(({ value, formula }) =>
     typeof value === "number" && !formula ? value : [],
   );

@@ -79,9 +79,9 @@ export function newChart(
     (chartType === "scatter" ||
       !isDateFormat(styleAt(book, sheet, { row, column }).numberFormat ?? "General"));
   const columns = numbers(range.startColumn, range.endColumn);
-  const { headings = -1, names = headings } = listAt(sheet, range);
-  const isHeaded = headings >= range.startRow && headings < range.endRow;
-  const top = isHeaded ? headings + 1 : range.startRow;
+  const { headings = -1, names } = listAt(sheet, range);
+  const isWithin = headings >= range.startRow && headings < range.endRow;
+  const top = isWithin ? headings + 1 : range.startRow;
   const rows = numbers(top, Math.min(range.endRow, top + MOST_POINTS - 1));
   const hasNumbers = (column: number) => rows.some(row => isNumber(row, column));
   const labels =
@@ -97,7 +97,10 @@ export function newChart(
     .filter(column => hasNumbers(column) && column > (labels ?? -1))
     .slice(0, MOST_SERIES)
     .map((column, i) => ({
-      name: isHeaded ? headingAt(book, sheet, { row: names, column }).slice(0, 255) : String(i + 1),
+      name:
+        names === undefined
+          ? String(i + 1)
+          : headingAt(book, sheet, { row: names, column }).slice(0, 255),
       values: [],
       categories: [],
       valuesRef: refOf(column),

@@ -12,6 +12,8 @@ export interface Entry {
 export interface Line {
   readonly row: number;
   readonly entries: readonly Entry[];
+  /** Nothing stands in its first column. */
+  readonly isIndented: boolean;
   /** The merged cells that it crosses. */
   readonly merges: readonly CellRange[];
 }
@@ -34,9 +36,10 @@ export function linesOf(sheet: Sheet, { startColumn, endColumn }: Lines["columns
     const entries: Entry[] = [];
     for (let column = startColumn; column <= endColumn; column++) {
       const { value = null, formula } = cells[column] ?? {};
-      if (value !== null || formula) entries.push({ column, value, formula });
+      if ((value !== null && value !== "") || formula) entries.push({ column, value, formula });
     }
-    return { row, entries, merges: crossing.get(row) ?? [] };
+    const isIndented = entries[0]?.column !== startColumn;
+    return { row, entries, isIndented, merges: crossing.get(row) ?? [] };
   };
   const known = new Map<number, Line>();
   const at = (row: number) => {

@@ -21,6 +21,8 @@ export interface Rows extends Span {
   readonly names?: number | undefined;
   /** All groups of the list, with the names and the totals between them. */
   readonly all: Span;
+  /** The first row that sums up a group between the others. */
+  readonly subtotal?: number | undefined;
 }
 
 /** So many rows on each side tell what a list has in its columns. */
@@ -46,7 +48,8 @@ export function listRows(lines: Lines, row: number, read?: Span): Rows {
   if (below) return below;
   // A list may have only words.
   const words = rowsAround(place, row);
-  return above && (words.headings === undefined || words.start === words.end) ? above : words;
+  const isList = words.headings !== undefined && words.end > words.start;
+  return above && !(isList && words.start > above.end) ? above : words;
 }
 
 /** Whether a row right below a list has its totals. */
@@ -110,9 +113,12 @@ function rowsAround(place: Place, row: number): Rows & { readonly pattern: Patte
   const isNumbered = top !== undefined && numbersColumns(place.lines.at(top), pattern.columns);
   const names = isNumbered ? top - 1 : top;
   const isNextClass = nextClassAfter(place, pattern, names);
-  const group = { start, end: lastRow(place, pattern, { start, end: row }, isNextClass) };
-  const all = allGroups(place, pattern, group, isNextClass);
-  return { ...group, headings: top, names, all, pattern };
+  const group = {
+    start,
+    end: lastRow(place, pattern, { start, end: Math.max(start, row) }, isNextClass),
+  };
+  const groups = allGroups(place, pattern, group, isNextClass);
+  return { ...group, ...groups, headings: top, names, pattern };
 }
 
 /** Tells where another class begins right below, with the same headings, and maybe a title. */
@@ -151,7 +157,7 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
     const isOneMore = isAlike(lines, pattern, line) || lacksMarks(pattern, line, above);
     const isHeading =
       numbersColumns(line, pattern.columns) || (countsAcross(line) && !isRegular(pattern, above));
-    if (!isOneMore || isHeading) break;
+    if (!isOneMore || isHeading || (saysTotal(line) && !saysTotal(lines.at(row)))) break;
     start = line.row;
   }
   return start;
@@ -207,7 +213,10 @@ function repeats(names: Line, line: Line): boolean {
 /** Where a list has only words, or years as names, its headings look like its first row. */
 function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
   const headings = headingsAbove(place, pattern, start);
-  if (headings !== undefined || start === end) return { start, headings };
+  if (headings !== undefined) return { start, headings };
+  const second = nextTo(place, start, 1);
+  if (!second || (second.row > end && !isAlike(place.lines, pattern, second)))
+    return { start, headings: undefined };
   const hasNumbers = pattern.columns.values().some(({ kind }) => kind === "number");
   const first = place.lines.at(start);
   const isHeading =
@@ -216,13 +225,12 @@ function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
     (!hasNumbers && saysWords(first));
   if (!isHeading) return { start, headings: undefined };
   // Titles may stand above them, with fewer words than columns.
-  const top = numbers(start, Math.min(end, start + MOST_TITLES)).map(place.lines.at);
+  const last = Math.max(second.row, Math.min(end, start + MOST_TITLES));
+  const top = numbers(start, last).map(place.lines.at);
   const most = Math.max(...top.map(({ entries }) => entries.length));
   const names = hasNumbers ? first : (top.find(({ entries }) => entries.length === most) ?? first);
   const next = nextTo(place, names.row, 1);
-  return next && next.row <= end
-    ? { start: next.row, headings: names.row }
-    : { start, headings: undefined };
+  return next ? { start: next.row, headings: names.row } : { start, headings: undefined };
 }
 
 /** The last row of the headings that stand right above a list, be there the name of a group between. */
@@ -264,7 +272,7 @@ function headingsOfGroups(place: Place, pattern: Pattern, start: number): number
 
 /** What stands between the groups of a list: names, and subtotals. */
 const parts = ({ lines }: Place, pattern: Pattern, line: Line) =>
-  isGroupName(pattern, line) || isTotalOfOthers(lines, line);
+  isGroupName(pattern, line) || isTotalOfOthers(lines, line) || saysTotal(line);
 
 function isFullRow({ lines }: Place, pattern: Pattern, line: Line): boolean {
   return isAlike(lines, pattern, line) && isFull(pattern, line);
@@ -275,16 +283,15 @@ function allGroups(
   pattern: Pattern,
   group: Span,
   isNextClass: (line: Line) => boolean,
-): Span {
+): Pick<Rows, "all" | "subtotal"> {
+  const totals: number[] = [];
   let { start, end } = group;
   for (const line of linesFrom(place, start, -1)) {
-    if (
-      isFullRow(place, pattern, line) &&
-      !isNextClass(line) &&
-      !numbersColumns(line, pattern.columns)
-    )
-      start = line.row;
+    const isNumbered = numbersColumns(line, pattern.columns);
+    const isOneMore = isFullRow(place, pattern, line) && !isNextClass(line) && !isNumbered;
+    if (isOneMore && !saysTotal(line)) start = line.row;
     else if (!parts(place, pattern, line)) break;
+    else if (!saysWords(line)) totals.push(line.row);
   }
   const above = new Tally(numbers(group.start, group.end).map(place.lines.at));
   for (const line of linesFrom(place, end, 1)) {
@@ -292,6 +299,8 @@ function allGroups(
     const isTotal = closes(place, pattern, above, line);
     if (isFullRow(place, pattern, line) && !isTotal) end = line.row;
     else if (!parts(place, pattern, line) && !isTotal) break;
+    else if (!saysWords(line)) totals.push(line.row);
   }
-  return { start, end };
+  const subtotals = totals.filter(row => row > start && row < end).sort((a, b) => a - b);
+  return { all: { start, end }, subtotal: subtotals[0] };
 }

@@ -97,5 +97,4 @@ export function closesList(
 }
 
 /** Whether a row calls itself a total. */
-export const saysTotal = (line: Line) =>
-  [totals, statistics].some(words => words.test(labelOf(line)));
+export const saysTotal = (line: Line) => totals.test(labelOf(line));

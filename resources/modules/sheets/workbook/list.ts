@@ -44,6 +44,8 @@ export interface List {
   readonly rows: CellRange;
   /** From the first pupil of the first group to the last of the last. */
   readonly groups: CellRange;
+  /** The first row between them that sums up a group. */
+  readonly subtotal?: number | undefined;
 }
 
 /** What a filter, a table or a pivot covers: the names of the columns, and the pupils. */
@@ -106,7 +108,9 @@ function listOfFilter(sheet: Sheet, row: number, range: CellRange): List {
     endRow: Math.max(end, first),
   });
   const names = found.headings === range.startRow ? found.names : range.startRow;
-  return { headings: range.startRow, names, rows: spanOf(found), groups: spanOf(found.all) };
+  const { subtotal } = found;
+  const [rows, groups] = [spanOf(found), spanOf(found.all)];
+  return { headings: range.startRow, names, rows, groups, subtotal };
 }
 
 function listOfCell(sheet: Sheet, place: CellPosition): List {
@@ -114,12 +118,13 @@ function listOfCell(sheet: Sheet, place: CellPosition): List {
   for (;;) {
     const read = rowsReadWith(sheet, place.row, columns);
     const lines = linesOf(sheet, columns);
-    const { headings, names, all, ...group } = listRows(lines, place.row, read);
+    const { all, ...group } = listRows(lines, place.row, read);
+    const { headings, names, subtotal } = group;
     const rangeOf = ({ start, end }: Span) => ({ ...columns, startRow: start, endRow: end });
     const top = Math.min(headings ?? all.start, all.start);
     const own = columnsAround(lines, place.column, { start: top, end: all.end });
     if (own.startColumn === columns.startColumn && own.endColumn === columns.endColumn)
-      return { headings, names, rows: rangeOf(group), groups: rangeOf(all) };
+      return { headings, names, rows: rangeOf(group), groups: rangeOf(all), subtotal };
     columns = own;
   }
 }

@@ -165,6 +165,10 @@ const reasons = textsOf({
     "hãy chọn vùng dữ liệu, với hàng đầu là tiêu đề.",
     "select the data, with its headings in the first row.",
   ],
+  hasSubtotals: [
+    "hàng {row} là tổng của một nhóm, nên số liệu trong danh sách này sẽ bị tính hai lần. Hãy xoá các hàng tổng giữa danh sách trước.",
+    "row {row} sums up a group, so the numbers of this list would count twice. Delete the totals between its rows first.",
+  ],
 });
 
 /** Why an edit is not made, in words that go on from "That did not work:". */
