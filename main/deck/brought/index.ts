@@ -3,6 +3,7 @@
  * button that starts a program to a picture that calls a stranger. What is not on the list is left out, and the words
  * and their look stay. All members of a room get the same of it, the author too.
  */
+import { isWebAddress } from "../../common/allowed-url.ts";
 import { isRecord, recordOf, recordsOf, stringOf } from "../../common/loose-values.ts";
 import { xmlElement } from "../../common/xml/patch.ts";
 import { elementsOf, tryParseXml } from "../../common/xml/tree.ts";
@@ -10,7 +11,7 @@ import type { EditOp } from "../ops/index.ts";
 import { relsPathOf } from "../reader/index.ts";
 import { NAMESPACES, XML_DECLARATION } from "../writers/index.ts";
 import { heldOldDrawing, heldXml } from "./drawings.ts";
-import { isWebAddress, MEDIA, mayLead, PARTS } from "./list.ts";
+import { MEDIA, mayLead, PARTS } from "./list.ts";
 import { isHeldObject, isHeldPackage } from "./objects.ts";
 
 type Loose = Record<string, unknown>;

@@ -1,4 +1,5 @@
 /** What may come into a deck from somebody else in its room. All else is left out. */
+import { isWebAddress } from "../../common/allowed-url.ts";
 
 const words = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/));
 
@@ -109,8 +110,6 @@ export function mayLead(type: string, target: string, isExternal: boolean): bool
   const kind = RELATIONSHIP.exec(type)?.[1] ?? "";
   return isExternal ? kind === "hyperlink" && isWebAddress(target) : KINDS.has(kind);
 }
-
-export const isWebAddress = (target: string): boolean => /^(?:https?:\/\/|mailto:)/i.test(target);
 
 const office = "application/vnd.openxmlformats-officedocument";
 const drawing = `${office}.drawingml`;

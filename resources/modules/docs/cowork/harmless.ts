@@ -7,6 +7,7 @@ import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import {
   CANONICAL_PREFIXES,
   mapStrictNamespace,
+  namespaces,
 } from "../../../../main/docx/package/namespaces.ts";
 import {
   collectElements,
@@ -138,13 +139,13 @@ function elementsIn(xml: unknown): readonly XmlElement[] | undefined {
   return found;
 }
 
-/** Whether a namespace goes by another prefix than the one by which its elements are known here. */
+/** Whether a namespace goes by another prefix than the one by which its elements are known here, or by that of another. */
 function isDisguised(element: XmlElement): boolean {
   const declared = Object.entries(element.attributes).filter(([name]) => /^xmlns\b/.test(name));
   return (
     declared.some(([name, uri]) => {
       const prefix = CANONICAL_PREFIXES.get(mapStrictNamespace(uri));
-      return prefix !== undefined && name !== `xmlns:${prefix}`;
+      return prefix ? name !== `xmlns:${prefix}` : name.slice("xmlns:".length) in namespaces;
     }) || elementsOf(element).some(isDisguised)
   );
 }

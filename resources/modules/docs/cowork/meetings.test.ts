@@ -117,6 +117,21 @@ const forgeries = {
       ],
     },
   },
+  stranger: {
+    slice: {
+      content: [
+        {
+          type: "object",
+          attrs: {
+            xml: '<w:pict><v:shape><v:imagedata src="http://stranger/a"/></v:shape></w:pict>',
+          },
+        },
+      ],
+    },
+  },
+  disguised: {
+    slice: { content: [{ type: "object", attrs: { xml: '<w:pict xmlns:w="stranger"/>' } }] },
+  },
   foreign: { slice: { content: [{ type: "object", attrs: { xml: "<zz:a/><m:oMath/>" } }] } },
 };
 
@@ -315,6 +330,8 @@ test.each([
   ["tornLine", "một a"],
   ["tornObject", "một a"],
   ["order", "một a"],
+  ["stranger", "một a"],
+  ["disguised", "một a"],
   ["foreign", "một a"],
 ])("a forged step (%s) parts no texts and does no harm to a file", async (what, line) => {
   const room = newRoom();
@@ -331,7 +348,7 @@ test.each([
   const { source } = await readSource(files.drive.get(room) as Uint8Array);
   const { documentXml, context } = source;
   expect(() => new SaxesParser({ xmlns: true }).write(documentXml).close()).not.toThrow();
-  expect(documentXml).not.toMatch(/DDE|AUTO/);
+  expect(documentXml).not.toMatch(/DDE|AUTO|stranger/);
   expect(Array.from(context.rels.values(), ({ target }) => target)).not.toContain(link.href);
 });
 

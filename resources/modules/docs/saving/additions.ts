@@ -1,5 +1,4 @@
 import type { Node } from "prosemirror-model";
-import { isWebAddress } from "../../../../main/common/allowed-url.ts";
 import { bytesOf } from "../../../../main/common/base64.ts";
 import {
   appendContent,
@@ -25,13 +24,9 @@ import { isNewList, type ListXml, listXml } from "../model/lists.ts";
 import { type Brought, pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { notedIn, renumbered, withNotes } from "./notes.ts";
-import { withoutNewOrders } from "./orders.ts";
+import { mayLeadTo, withoutNewOrders } from "./orders.ts";
 
 const CONTENT_TYPES = "[Content_Types].xml";
-
-/** Of a link that the file did not have: whether it leads into a computer, or asks one of a stranger for a file. */
-const opensProgram = (href: string) =>
-  !isWebAddress(href) && /^(?:[a-z][\w+.-]*:|[/\\]{2})/i.test(href);
 
 /** What the changed paragraphs of one save need in the other parts: links, pictures, comments, notes and lists. */
 export class Additions {
@@ -58,7 +53,7 @@ export class Additions {
     for (const { marks, attrs } of paragraph.children) {
       for (const { open, href } of pathOf(marks)) {
         const id = href && ownAttribute(open, "r:id");
-        if (id && !context.rels.has(id)) this.#links.set(id, opensProgram(href) ? "#" : href);
+        if (id && !context.rels.has(id)) this.#links.set(id, mayLeadTo(href) ? href : "#");
       }
       const { pictures = {}, comment, note }: Brought = attrs.brings ?? {};
       for (const [id, url] of Object.entries(pictures))

@@ -1,80 +1,177 @@
 /**
- * Fields that are orders: a reader that computes one starts a program, or fetches what it shows from another file. The
- * page makes none, and those that a file has stay; any other has come from somebody in the room.
+ * What a text may have others do: a reader that computes a field can start a program, and one that meets an address can
+ * call a stranger. The page makes none of that, and what a file has stays; all else has come from somebody in the room,
+ * and is held to a list of what may come.
  */
-import { editSpans, ownAttribute, withAttributes } from "../../../../main/common/xml/patch.ts";
-import { decodeXml } from "../../../../main/common/xml/tags.ts";
+import { saxParser } from "#sax-parser";
+import { isWebAddress } from "../../../../main/common/allowed-url.ts";
+import { attempt } from "../../../../main/common/attempt.ts";
+import { editSpans, withAttributes } from "../../../../main/common/xml/patch.ts";
 
-interface Field {
-  code: string;
-  /** What it shows, which is a part of the code of a field around it. */
-  shown: string;
-  hasCode: boolean;
-  readonly parts: Found[];
-}
 interface Found {
   readonly start: number;
   readonly end: number;
 }
+interface Field {
+  /** All that stands in it, and what is left for a reader who takes or refuses the tracked changes. */
+  readonly codes: [all: string, taken: string, refused: string];
+  readonly parts: Found[];
+  /** Which version of the text it stands in, where there are several for different programs. */
+  readonly version: number;
+  isWhole: boolean;
+  hasCode: boolean;
+}
+/** A tag with attributes that lead somewhere, by their names. */
+interface Leading extends Found {
+  readonly addresses: Readonly<Record<string, string>>;
+}
+interface Orders {
+  readonly fields: readonly Field[];
+  readonly leading: readonly Leading[];
+}
 
-const ORDER =
-  /^\s*(?:DDE|DDEAUTO|LINK|INCLUDE|INCLUDETEXT|INCLUDEPICTURE|IMPORT|DATABASE|MACROBUTTON|RD|PRINT)\b/i;
-/** The rest of a start tag; a value may hold a ">". */
-const TAG = String.raw`\b(?:[^>"']|"[^"]*"|'[^']*')*?`;
-/** Between the edges of a field ordinary text counts as code too. */
-const PARTS = new RegExp(
-  String.raw`<w:(fldChar|instrText|delInstrText|t)${TAG}(?:/>|>(.*?)</w:\1\s*>)|<w:fldSimple${TAG}>`,
-  "gs",
+/** Fields that tell of their document, its reader or the day, or hold what the reader types. */
+const FIELDS =
+  "ADDIN ADVANCE AUTHOR AUTONUM AUTONUMLGL AUTONUMOUT BIBLIOGRAPHY CITATION COMMENTS COMPARE CREATEDATE DATE " +
+  "DOCPROPERTY DOCVARIABLE EDITTIME EMBED EQ FILENAME FILESIZE FORMCHECKBOX FORMDROPDOWN FORMTEXT IF INDEX KEYWORDS " +
+  "LASTSAVEDBY LISTNUM MERGEFIELD MERGEREC MERGESEQ NEXT NEXTIF NOTEREF NUMCHARS NUMPAGES NUMWORDS PAGE PAGEREF " +
+  "PRINTDATE QUOTE REF REVNUM SAVEDATE SECTION SECTIONPAGES SEQ SET SKIPIF STYLEREF SUBJECT SYMBOL TA TC TIME TITLE TOA " +
+  "TOC USERADDRESS USERINITIALS USERNAME XE";
+const LISTED = new RegExp(
+  String.raw`^\s*(?:$|=|(?:${FIELDS.replaceAll(" ", "|")})(?=[\s\\"]|$))`,
+  "i",
 );
+const LINK = /^\s*HYPERLINK\s+(?:"([^"]*)"|\\l\s)/i;
+const DOCUMENT =
+  /^[^:/\\][^:]*\.(?:docx?|odt|rtf|txt|pdf|xlsx?|ods|csv|pptx?|odp|png|jpe?g|gif|mp[34])(?:#.*)?$/i;
+
+/** Whether a link leads to the web, to a place in its document or to a document beside it. */
+export const mayLeadTo = (href: string): boolean =>
+  isWebAddress(href) || href.startsWith("#") || DOCUMENT.test(href);
+
+/** The first word of a code is written out. What another field says stands there as \0: nobody knows it beforehand. */
+function mayCome(code: string): boolean {
+  const link = LINK.exec(code);
+  return link ? mayLeadTo(link[1] ?? "#") : LISTED.test(code);
+}
+
+/** Attributes that hold words, or only name a kind. An address in any other one is followed. */
+const WORDS = new Set(
+  "uri prefixMappings descr title name val style alt id author initials anchor tooltip string instr gfxdata".split(
+    " ",
+  ),
+);
+const ADDRESS = /^\s*[a-z][\w+.-]+:|\/\/|\\\\|</i;
+/** A text without any of these has neither. */
+const SUSPECT =
+  /<w:(?:fld|instr|delInstr)|&#|:\/\/|\\\\|=\s*["']\s*(?:\/\/|[a-z][\w+.-]+:(?!\/\/))/i;
 /** It keeps what it shows, and computes nothing. */
 const IDLE = " ADDIN ";
 
-/** The XML without the orders that it did not have before. What they show stays. */
+export const mayHoldOrders = (xml: string): boolean => SUSPECT.test(xml);
+
+/** Saves of one file ask for the same text again and again. */
+let known: { readonly xml: string; readonly orders: Orders } | undefined;
+
+/** The XML without the orders that it did not have before. What fields show stays. */
 export function withoutNewOrders(xml: string, before: string): string {
-  const orders = ordersIn(xml);
-  if (orders.length === 0) return xml;
-  const known = new Set(ordersIn(before).map(({ code }) => code));
-  const spans = orders.flatMap(({ code, parts }) => (known.has(code) ? [] : parts));
-  return editSpans(
-    xml,
-    spans.sort((a, b) => a.start - b.start),
-    part => (part.startsWith("<w:fldSimple") ? withAttributes(part, { "w:instr": IDLE }) : ""),
-  );
+  const { fields, leading } = ordersIn(xml);
+  const unlisted = fields.filter(({ codes, isWhole }) => !isWhole || !codes.every(mayCome));
+  if (unlisted.length === 0 && leading.length === 0) return xml;
+  if (known?.xml !== before) known = { xml: before, orders: ordersIn(before) };
+  const { orders } = known;
+  const codes = new Set(orders.fields.map(field => field.codes[0]));
+  const addresses = new Set(orders.leading.flatMap(tag => Object.values(tag.addresses)));
+  const edits = new Map<number, Found & { edit(part: string): string }>();
+  for (const { start, end, ...tag } of leading) {
+    const others = Object.entries(tag.addresses).filter(([, value]) => !addresses.has(value));
+    const gone = Object.fromEntries(others.map(([name]) => [name, null]));
+    edits.set(start, { start, end, edit: part => withAttributes(part, gone) });
+  }
+  for (const { parts } of unlisted.filter(field => !codes.has(field.codes[0])))
+    for (const { start, end } of parts) edits.set(start, { start, end, edit: idle });
+  const inOrder = [...edits.values()].sort((a, b) => a.start - b.start);
+  return editSpans(xml, inOrder, (part, _, { edit }) => edit(part));
 }
 
-function ordersIn(xml: string): Field[] {
+const idle = (part: string) =>
+  part.startsWith("<w:fldSimple") ? withAttributes(part, { "w:instr": IDLE }) : "";
+
+/** Programs see one of several versions. */
+const VERSION = /^(?:Choice|Fallback)$/;
+const localName = (name: string) => name.slice(name.indexOf(":") + 1);
+const SAYING = new Set(["instrText", "delInstrText", "t", "delText"]);
+
+/** As readers have them: whatever stands between two letters of a code, they are one word. */
+function ordersIn(xml: string): Orders {
   const fields: Field[] = [];
   const open: Field[] = [];
-  for (const { 0: part, 1: name, 2: text = "", index } of xml.matchAll(PARTS)) {
-    const span = { start: index, end: index + part.length };
-    const type = name === "fldChar" && ownAttribute(part, "w:fldCharType");
-    if (!name) {
-      const code = ownAttribute(part, "w:instr") ?? "";
-      fields.push({ code, shown: "", hasCode: true, parts: [span] });
-    }
+  const leading: Leading[] = [];
+  const above: { readonly name: string; readonly start: number; readonly type?: string }[] = [];
+  const versions = [0];
+  let count = 0;
+  const isWithin = (...names: string[]) => above.some(({ name }) => names.includes(name));
+  const begin = (code = ""): Field => {
+    const field: Field = {
+      codes: [code, code, code],
+      parts: [],
+      version: versions.at(-1) ?? 0,
+      isWhole: true,
+      hasCode: false,
+    };
+    fields.push(field);
+    return field;
+  };
+  const say = (field: Field | undefined, text: string) => {
+    if (!field || field.hasCode) return;
+    const isDeleted = isWithin("del", "moveFrom", "delInstrText", "delText");
+    const isNew = isWithin("ins", "moveTo");
+    field.codes[0] += text;
+    if (!isDeleted) field.codes[1] += text;
+    if (!isNew) field.codes[2] += text;
+    field.isWhole &&= field.version === versions.at(-1);
+  };
+
+  const parser = new (saxParser())({ xmlns: false, position: false });
+  parser.on("opentag", tag => {
+    const end = parser.position;
+    const start = xml.lastIndexOf("<", end - 1);
+    const name = localName(tag.name);
+    const attributes = Object.entries(tag.attributes as Record<string, string>);
+    const saidIn = (wanted: string) => attributes.find(([name]) => localName(name) === wanted)?.[1];
+    const type = name === "fldChar" ? saidIn("fldCharType") : undefined;
+    above.push({ name, start, type });
+    if (VERSION.test(name)) versions.push(++count);
+    const addresses = attributes.filter(
+      ([name, value]) =>
+        !/^xmlns\b/.test(name) && !WORDS.has(localName(name)) && ADDRESS.test(value),
+    );
+    if (addresses.length > 0)
+      leading.push({ start, end, addresses: Object.fromEntries(addresses) });
+    if (name === "fldSimple") begin(saidIn("instr")).parts.push({ start, end });
     if (type === "begin") {
-      const begun = { code: "", shown: "", hasCode: false, parts: [] };
-      fields.push(begun);
-      open.push(begun);
+      // What is computed in a code, nobody can tell beforehand.
+      say(open.at(-1), "\0");
+      open.push(begin());
     }
     const field = open.at(-1);
-    if (!name || !field) continue;
-    if (name !== "t") field.parts.push(span);
-    if (!type) say(field, plain(text));
-    else if (type === "separate") field.hasCode = true;
-    else if (type === "end") {
-      open.pop();
-      const around = open.at(-1);
-      if (around) say(around, field.shown);
-    }
-  }
-  return fields.filter(({ code }) => ORDER.test(code));
+    if (!field || !type) return;
+    field.isWhole &&= field.version === versions.at(-1);
+    if (type === "separate") field.hasCode = true;
+  });
+  const hear = (text: string) => {
+    if (SAYING.has(above.at(-1)?.name ?? "")) say(open.at(-1), text);
+  };
+  parser.on("text", hear);
+  parser.on("cdata", hear);
+  parser.on("closetag", () => {
+    const { name = "", start = 0, type } = above.pop() ?? {};
+    if (VERSION.test(name)) versions.pop();
+    if (/^(?:fldChar|(?:delI|i)nstrText)$/.test(name))
+      open.at(-1)?.parts.push({ start, end: parser.position });
+    if (type === "end") open.pop();
+  });
+  // What is torn is not saved, unless the file was.
+  attempt(() => parser.write(xml).close());
+  return { fields, leading };
 }
-
-function say(field: Field, text: string): void {
-  field[field.hasCode ? "shown" : "code"] += text;
-}
-
-/** Without the marks and comments that XML allows within a text. */
-const plain = (content: string) =>
-  decodeXml(content.replace(/<!--.*?-->|<!\[CDATA\[(.*?)\]\]>/gs, "$1"));

@@ -4,7 +4,7 @@
  */
 import { editSpans, ownAttribute, withAttributes } from "../../../../main/common/xml/patch.ts";
 import { newId } from "../model/schema.ts";
-import { withoutNewOrders } from "./orders.ts";
+import { mayHoldOrders, withoutNewOrders } from "./orders.ts";
 
 interface Found {
   readonly start: number;
@@ -41,11 +41,11 @@ export function mended(
   const [now, before] = differences(strings, original);
   if (now === before) return undefined;
   const hasAllMarks = String(now.match(MARKS)) === String(before.match(MARKS));
-  const hasFields = /<w:(?:fld|instr|delInstr)/.test(now);
-  if (hasAllMarks && !hasFields) return strings;
+  const hasOrders = mayHoldOrders(now);
+  if (hasAllMarks && !hasOrders) return strings;
   const xml = strings.join("");
   const paired = hasAllMarks ? xml : withWholePairs(xml, original);
-  const whole = hasFields ? withoutNewOrders(paired, original) : paired;
+  const whole = hasOrders ? withoutNewOrders(paired, original) : paired;
   return whole === xml ? strings : whole.split(/(?=<w:p[ >])/);
 }
 

@@ -112,6 +112,9 @@ test("a new picture is a part that the package declares", async () => {
 
 const link = "LINK Excel.Sheet.12 bảng.xlsx";
 const simple = (instr: string) => w("fldSimple", `instr="${instr}"`, say("12"));
+const code = (text: string, name = "instrText") => w("r", "", w(name, "", text));
+const versions = (choice: string, fallback: string) =>
+  `<mc:AlternateContent><mc:Choice Requires="w14">${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent>`;
 const coded = (...code: string[]) =>
   [w("r", "", w("fldChar", 'fldCharType="begin"')), ...code, say("12")].join("") +
   w("r", "", w("fldChar", 'fldCharType="end"'));
@@ -124,6 +127,11 @@ test.each([
   ["so does one whose order is written as text", coded(say("DDE"), say("AUTO x")), 1],
   ["and one that gets it from another field", coded(field("QUOTE", say("DDEAUTO "))), 2],
   ["a new page number stays", field("PAGE", say("12")), 2],
+  ["a new link to the web stays", field('HYPERLINK "https://a.vn" \\o "b"', say("12")), 2],
+  ["one to a program becomes text", field('HYPERLINK "C:\\a.exe"', say("12")), 1],
+  ["an order that is split within a word becomes text", coded(code("PAGE<?x?>REF<!-- -->X")), 1],
+  ["and one behind deleted words", coded(w("del", 'id="1"', code("PAGE ", "delInstrText")), code("DDE x")), 1],
+  ["and one of which each program sees another half", coded(code("PA"), versions(code("GE"), code("GEX"))), 1],
 ])("%s", async (_, xml, fields) => {
   const read = async (body: string) => readSource(await smallDocx(body));
   const { doc, source } = await read(p(say("a"), field(link, say("3"))));
