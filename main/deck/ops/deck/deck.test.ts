@@ -197,24 +197,23 @@ const onPicture = (opened: OpenedDeck) =>
     kind: "image",
     source: { bytes: Uint8Array.of(1), ext: "png" },
   });
-const onPhoto = (opened: OpenedDeck) =>
-  edited(opened, {
-    op: "addPicture",
-    bytes: Uint8Array.of(1),
-    ext: "jpg",
-    offset: { x: 0, y: 0, ...opened.deck.size },
-  });
+const onPhoto = (opened: OpenedDeck) => {
+  const offset = { x: 0, y: 0, ...opened.deck.size };
+  edited(opened, { op: "addPicture", bytes: Uint8Array.of(1), ext: "jpg", offset });
+  const el = firstSlide(opened).elements.at(-1)?.id ?? "";
+  return edited(opened, { op: "reorderElement", target: { slide: 0, el }, dir: "back" });
+};
 const onSecondGround = ({ archive }: OpenedDeck) =>
   editPart(archive, "ppt/slideMasters/slideMaster1.xml", xml =>
     xml.replace(`val="bg1"`, `val="bg2"`),
   );
 
 test.each([
-  ["a picture behind them", [onPicture, chalkboard], "#22392F"],
-  ["a picture behind them and a light theme again", [onPicture, chalkboard, sea], "#14213D"],
-  ["a photo that covers the slide", [onPhoto, chalkboard], "#22392F"],
+  ["a picture behind them", [onPicture, chalkboard], "#000000"],
+  ["a picture behind them and a light theme again", [onPicture, chalkboard, sea], "#000000"],
+  ["a photo behind them", [onPhoto, chalkboard], "#000000"],
   ["new accents on a dark ground", [chalkboard, themed({ accent1: "#FF0000" })], "#F5F5EE"],
-  ["a ground that a light theme leaves dark", [chalkboard, onSecondGround, sea], "#FFFFFF"],
+  ["a ground of the second colour", [chalkboard, onSecondGround, sea], "#14213D"],
 ])("words can be read with %s", async (_, changes, color) => {
   const black = `<a:rPr><a:solidFill><a:srgbClr val="000000"/></a:solidFill></a:rPr>`;
   const title = placeholderXml(2, `type="title"`, { text: "t" });
@@ -222,7 +221,7 @@ test.each([
   for (const change of changes) change(opened);
   const text = { paragraphs: [{ runs: [{ color }] }] };
   const { elements } = firstSlide(await reopened(opened));
-  expect(elements.slice(0, 2)).toMatchObject([{ text }, { text }]);
+  expect(elements.filter(element => "text" in element)).toMatchObject([{ text }, { text }]);
 });
 
 test("words that kept their colours on a picture have a ground of their own without it", () => {

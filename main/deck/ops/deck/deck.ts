@@ -83,6 +83,8 @@ export const deckOps: OpGroup = {
       majorFont: textOrNothing(op.majorFont),
       minorFont: textOrNothing(op.minorFont),
     };
-    return () => ({ after: applyThemeEdit(opened, edit) });
+    // Only in a room has an op such a number: there all members have the present colours, and not all the first ones.
+    const fromNow = op.firstNumber !== undefined;
+    return () => ({ after: applyThemeEdit(opened, edit, { fromNow }) });
   },
 };

@@ -16,6 +16,7 @@ export interface SceneContext {
   metrics: FontMetricsProvider;
   media?: MediaResolver;
   slideNo?: number;
+  shapesOnly?: true;
   /** The slide's, for shapes that show it. */
   background?: Fill;
 }

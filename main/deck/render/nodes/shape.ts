@@ -22,7 +22,8 @@ export function renderShape(
   const { vp, metrics, media } = context;
   const { type, placeholder, txBox, presetGeometry, adjust, fillOverlay, scene3d, text } = element;
   const line = lineOf(element, box, vp.scale);
-  const body = text?.paragraphs.length ? fillSlideNumberFields(text, context.slideNo) : undefined;
+  const hasText = text?.paragraphs.length && !context.shapesOnly;
+  const body = hasText ? fillSlideNumberFields(text, context.slideNo) : undefined;
   const node: ShapeNode = defined({
     ...nodeBase(element, line ? { ...box, flipH: false, flipV: false } : box),
     type,

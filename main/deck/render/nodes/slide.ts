@@ -16,6 +16,8 @@ export interface RenderOptions {
   media?: MediaResolver;
   /** From 1; without it fields keep the number that they hold. */
   slideNo?: number;
+  /** Leaves out the words in shapes, which take the most time. */
+  shapesOnly?: true;
 }
 
 /** Layouts hold shapes without a place: their words would stand in the corner of every slide. */
@@ -28,9 +30,9 @@ export function renderSlide(
   size: SlideSize,
   options: RenderOptions,
 ): SlideRender {
-  const { fitWidthPx, metrics = new FallbackMetrics(), media, slideNo } = options;
+  const { fitWidthPx, metrics = new FallbackMetrics(), media, slideNo, shapesOnly } = options;
   const vp = fitViewport(size, fitWidthPx);
-  const context = { vp, metrics, media, slideNo, background: slide.background };
+  const context = { vp, metrics, media, slideNo, shapesOnly, background: slide.background };
   const nodes: RenderNode[] = [];
   for (const element of slide.decorations ?? []) {
     if (isPlaceless(element)) continue;

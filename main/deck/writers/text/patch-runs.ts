@@ -150,6 +150,13 @@ function syncHighlight(properties: string, { highlight }: TextRun): string {
   return written === old ? properties : putChild(properties, written, RUN_PROPERTY_ORDER);
 }
 
+/** A run or field with another fill in the place of its own. */
+export function withRunFill(xml: string, fill: string): string {
+  return editOrAddChild(xml, "a:rPr", RUN_ORDER, properties =>
+    putChild(properties, fill, RUN_PROPERTY_ORDER),
+  );
+}
+
 function setRunColor(properties: string, color: Color): string {
   const old = childXml(childXml(properties, "a:solidFill"), "a:srgbClr");
   if (!old) return putChild(properties, fillXml(opaque(color)), RUN_PROPERTY_ORDER);

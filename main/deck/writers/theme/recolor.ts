@@ -15,13 +15,6 @@ type Colors = ThemeEdit["colors"];
 
 const literalColor = /(?<=<a:srgbClr\s+val=")[\da-fA-F]{6}(?=")/g;
 
-/** Pasted words often have such a colour, in which they would vanish in another ground. Shadows stay black. */
-const namedColor = /(?<=<a:solidFill>)<a:prstClr val="(black|white)"\/>/g;
-const VALUES: Record<string, string> = { black: "000000", white: "FFFFFF" };
-
-/** The third accent of the usual scheme, on which light words stand as on the others. */
-const GREY_ACCENT = "A5A5A5";
-
 /** Colours whose hues are no further apart, in degrees, take the same accent. */
 const sameHue = 35;
 
@@ -37,11 +30,6 @@ export function recolorSlidesToTheme(
   before: readonly Colors[],
   now: readonly Colors[],
 ): number {
-  for (const [i, { path }] of deck.slides.entries())
-    if (isDarkScheme(before[i] ?? {}) !== isDarkNow(before[i] ?? {}, now[i] ?? {}))
-      editPart(archive, path, xml =>
-        xml.replace(namedColor, (_, name) => `<a:srgbClr val="${VALUES[name]}"/>`),
-      );
   const counts = countSrgbColors(deck.slides.map(({ path }) => archive.readText(path) ?? ""));
   const plans = new Map<string, Map<string, string>>();
   for (const [i, { path }] of deck.slides.entries()) {
@@ -54,11 +42,6 @@ export function recolorSlidesToTheme(
     );
   }
   return new Set([...plans.values()].flatMap(plan => [...plan.keys()])).size;
-}
-
-/** An edit of other colours leaves the ground as it is. */
-function isDarkNow(before: Colors, now: Colors): boolean {
-  return isDarkScheme(now.dk1 && now.lt1 ? now : before);
 }
 
 function countSrgbColors(xmls: readonly string[]): Map<string, number> {
@@ -79,7 +62,8 @@ function planThemeRecolor(
   colors: Colors,
 ): Map<string, string> {
   const wasDark = isDarkScheme(before);
-  const isDark = isDarkNow(before, colors);
+  // An edit of other colours leaves the ground as it is.
+  const isDark = colors.dk1 && colors.lt1 ? isDarkScheme(colors) : wasDark;
   const changesGround = wasDark !== isDark;
   const roles = ["dk1", "lt1", ...(wasDark ? ["dk2", "lt2"] : [])];
   const sameRole = (color: string) => {
@@ -99,9 +83,8 @@ function planThemeRecolor(
   const plan = new Map<string, string>();
   for (const [color] of [...counts].sort(([a, m], [b, n]) => n - m || (a < b ? -1 : 1))) {
     const hsl = hslOf(color);
-    const named = color === GREY_ACCENT ? colors.accent3 : sameRole(color);
     const replacement = hexColorVal(
-      named ??
+      sameRole(color) ??
         (isNeutralHsl(hsl)
           ? neutralFor(wasDark ? 1 - hsl[2] : hsl[2], colors, isDark)
           : accented(hsl)) ??

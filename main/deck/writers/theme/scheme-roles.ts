@@ -9,14 +9,12 @@ import {
   withAttributes,
   xmlElement,
 } from "../../../common/xml/patch.ts";
-import type { SlideElement, SlideSize } from "../../model/index.ts";
 import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { hasBackground } from "../../reader/slide/background.ts";
 import { type ColorMap, resolveColorMap } from "../../reader/theme/color-map.ts";
 import { hexToRgb, rgbToHsl } from "../../reader/theme/color-math.ts";
 import { parseTheme } from "../../reader/theme/theme.ts";
 import { editPart, PRESENTATION_ORDER, PRESENTATION_PATH } from "../package/parts.ts";
-import { isFullSlideElement } from "./absorb-background.ts";
 import type { ThemeEdit } from "./theme-edit.ts";
 
 type Colors = ThemeEdit["colors"];
@@ -28,6 +26,7 @@ const ground = xmlElement(
   {},
   xmlElement("p:bgPr", {}, `${schemeFill("bg1")}<a:effectLst/>`),
 );
+const withGround = (content: string) => putChild(content, ground, ["p:bg", "p:spTree"]);
 const wordLevels = [1, 2, 3, 4, 5, 6, 7, 8, 9]
   .map(level => xmlElement(`a:lvl${level}pPr`, {}, xmlElement("a:defRPr", {}, schemeFill("tx1"))))
   .join("");
@@ -81,30 +80,24 @@ function colorMapOf(archive: PptxArchive, path: string): ColorMap | undefined {
   return resolveColorMap(master, layout, own);
 }
 
-/** Whether what lies behind a slide or layout is no colour that goes from light to dark with a scheme, as a picture. */
-function keepsGround(archive: PptxArchive, path: string): boolean {
-  const xml = archive.readText(path) ?? "";
-  const layoutPath = archive.firstTarget(path, "slideLayout");
-  if (!hasBackground(xml)) return layoutPath !== undefined && keepsGround(archive, layoutPath);
-  const own = elementXml(xml, "p:bg") ?? "";
-  // Slides' own colours are recoloured.
-  const follows = layoutPath ? /<a:srgbClr|val="(bg|tx)[12]"/ : /val="(bg|tx)[12]"/;
-  return own.includes("<a:blipFill") || !follows.test(own);
-}
-
-/** Whether nothing behind an element can be seen. Pictures of other kinds may be frames around the slide. */
-function coversWithPhoto(element: SlideElement, size: SlideSize): boolean {
-  if (element.type !== "picture" || element.opacity !== undefined) return false;
-  return /\.jpe?g$/i.test(element.mediaRef) && isFullSlideElement(element, size);
+/** Whether a page has a colour map of its own that gives words and ground the same slots as its master's. */
+function repeatsMaster(archive: PptxArchive, path: string): boolean {
+  const layoutPath = archive.firstTarget(path, "slideLayout") ?? path;
+  const master = archive.readText(archive.firstTarget(layoutPath, "slideMaster") ?? "");
+  const own = resolveColorMap(null, null, archive.readText(path));
+  return own !== undefined && own.bg1 === resolveColorMap(master, null, null)?.bg1;
 }
 
 /**
  * Has the masters take ground and words from the slots of a new scheme where they belong. Where a master names no colour
- * for its words, each program takes its own, which is black. A ground of another kind, as a picture, keeps its words,
- * also where only a slide or a layout has it.
+ * for its words, each program takes its own, which is black. Slides, layouts and masters in `keeps` stay light or dark
+ * as they are.
  */
-export function nameWords(opened: OpenedDeck, colors: Colors): void {
-  const { archive, deck } = opened;
+export function nameWords(
+  { archive, deck }: OpenedDeck,
+  colors: Colors,
+  keeps: ReadonlySet<string>,
+): void {
   if (colors.dk1 === undefined || colors.lt1 === undefined) return;
   const map = roles[isDarkScheme(colors) ? "dark" : "light"];
   const hasUsualWords = elementXml(archive.readText(PRESENTATION_PATH) ?? "", "p:defaultTextStyle");
@@ -118,27 +111,34 @@ export function nameWords(opened: OpenedDeck, colors: Colors): void {
     editChildren(styles, ["p:titleStyle", "p:bodyStyle", "p:otherStyle"], style =>
       childXml(style, ["a:defPPr", "a:lvl1pPr"]) ? style : replaceContent(style, wordLevels),
     );
-  const isPhoto = (element: SlideElement) => coversWithPhoto(element, deck.size);
-  const onPhoto = deck.slides.flatMap(({ path, elements, decorations = [] }) => {
-    // Of the layout, or of its master.
-    if (decorations.some(isPhoto)) return [path, archive.firstTarget(path, "slideLayout")];
-    return elements.some(isPhoto) ? path : [];
-  });
   // Slides first: other programs do not ask a slide's layout for its colours.
-  const kept = [...deck.slides.map(({ path }) => path), ...partsOf(archive, "slideLayout")]
-    .filter(path => onPhoto.includes(path) || keepsGround(archive, path))
+  const pages = [...deck.slides.map(({ path }) => path), ...partsOf(archive, "slideLayout")];
+  const kept = pages
+    .filter(path => keeps.has(path))
     .map(path => ({ path, colorMap: colorMapOf(archive, path) }));
+  const sayTheSame = pages.filter(path => !keeps.has(path) && repeatsMaster(archive, path));
   for (const path of partsOf(archive, "slideMaster"))
     editPart(archive, path, xml => {
-      if (hasBackground(xml) && !elementXml(xml, "p:bg")?.includes(`val="bg1"`)) return xml;
+      if (keeps.has(path)) return xml;
       const mapped = editElement(xml, "p:clrMap", tag => withAttributes(tag, map));
       return hasUsualWords ? mapped : editElement(mapped, "p:txStyles", withWords);
     });
+  for (const path of sayTheSame)
+    editPart(archive, path, xml =>
+      editElement(xml, "a:overrideClrMapping", tag => withAttributes(tag, map)),
+    );
   for (const { path, colorMap } of kept)
     if (colorMapOf(archive, path)?.bg1 !== colorMap?.bg1) {
       const own = xmlElement("p:clrMapOvr", {}, xmlElement("a:overrideClrMapping", colorMap));
+      const slide = deck.slides.find(one => one.path === path);
+      // Other programs draw the master's ground in the master's colours.
+      const isPlain = slide && !slide.bgOwn && (slide.background?.type ?? "solid") === "solid";
       editPart(archive, path, xml =>
-        editElement(removeElement(xml, "p:clrMapOvr"), "p:cSld", content => content + own),
+        editElement(
+          removeElement(xml, "p:clrMapOvr"),
+          "p:cSld",
+          content => (isPlain ? withGround(content) : content) + own,
+        ),
       );
     }
 }
@@ -147,8 +147,6 @@ export function nameWords(opened: OpenedDeck, colors: Colors): void {
 export function nameGround(opened: OpenedDeck): void {
   for (const path of partsOf(opened.archive, "slideMaster"))
     editPart(opened.archive, path, xml =>
-      hasBackground(xml)
-        ? xml
-        : editElement(xml, "p:cSld", content => putChild(content, ground, ["p:bg", "p:spTree"])),
+      hasBackground(xml) ? xml : editElement(xml, "p:cSld", withGround),
     );
 }

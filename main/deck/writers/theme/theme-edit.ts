@@ -21,6 +21,11 @@ export interface ThemeEdit {
   minorFont?: string | undefined;
 }
 
+/** Whether nothing of a scheme before shows through these colours. */
+export function isWholeScheme(colors: ThemeEdit["colors"]): boolean {
+  return THEME_SCHEME_SLOTS.every(slot => colors[slot] !== undefined);
+}
+
 /** A theme part with the name and colours of its scheme and its latin fonts as the edit gives them. */
 function rewriteThemeXml(xml: string, { name, colors, majorFont, minorFont }: ThemeEdit): string {
   let theme = editElement(xml, "a:clrScheme", scheme =>

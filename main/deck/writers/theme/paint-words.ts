@@ -1,0 +1,105 @@
+/** Gives single runs of a slide's text a colour of their own, wherever on the slide they stand. */
+import { editSpans } from "../../../common/xml/patch.ts";
+import type { XmlSpan } from "../../../common/xml/tags.ts";
+import type { Color, SlideElement, SlideModel, TextRun } from "../../model/index.ts";
+import { loadSlide, type PptxArchive } from "../../reader/index.ts";
+import { resolveRelTarget } from "../../reader/package/part-paths.ts";
+import { fillXml } from "../paint/fill.ts";
+import { loadMasterOrLayoutView } from "../slide/master-view.ts";
+import { withRunFill } from "../text/patch-runs.ts";
+import { isBreakRun } from "../text/text-xml.ts";
+
+/** The beginning of a run or field, with the tag of its properties if it has any. */
+const runStart = /<(a:r|a:fld)(?=[\s>])[^>]*>\s*(?:<a:rPr(?=[\s/>])[^>]*>)?/g;
+
+/** All runs of text, also of groups, tables and diagrams, in the order of the file. */
+export function runsIn(elements: readonly SlideElement[]): TextRun[] {
+  return elements.flatMap(element => {
+    if (element.type === "group") return runsIn(element.children);
+    if (element.type === "passthrough") return runsIn(element.previewShapes ?? []);
+    const texts =
+      element.type === "table"
+        ? element.rows.flat().map(cell => cell.text)
+        : "text" in element
+          ? [element.text]
+          : [];
+    return texts.flatMap(text => text?.paragraphs.flatMap(({ runs }) => runs) ?? []);
+  });
+}
+
+/** Writes colours for runs of a slide's model into its parts; the slide has to be read again. */
+export function paintWords(
+  archive: PptxArchive,
+  slide: SlideModel,
+  colors: ReadonlyMap<TextRun, Color>,
+): void {
+  const texts = new Map(
+    wordParts(archive, slide.path).map(path => [path, archive.readText(path) ?? ""]),
+  );
+  const stored = [...texts].flatMap(([path, text]) => storedRuns(path, text));
+  const runs = runsIn(slide.elements).filter(run => !isBreakRun(run) && (run.text || run.field));
+  // The model leaves out what does not show: hidden shapes, and all but one of some alternatives.
+  const places = stored.length === runs.length ? stored : placesByColor(archive, slide, texts);
+  const found = runs.flatMap((run, i) => {
+    const [color, place] = [colors.get(run), places[i]];
+    return color && place ? { ...place, color } : [];
+  });
+  found.sort((one, other) => one.start - other.start);
+  for (const [path, text] of texts) {
+    const spans = found.filter(place => place.path === path);
+    const painted = editSpans(text, spans, (run, _, { color }) => withRunFill(run, fillXml(color)));
+    archive.writeText(path, painted);
+  }
+}
+
+type StoredRun = XmlSpan & { readonly path: string };
+
+function storedRuns(path: string, text: string): StoredRun[] {
+  return Array.from(text.matchAll(runStart), ({ 1: name = "", index: start }) => {
+    const close = `</${name}>`;
+    return { path, name, start, end: text.indexOf(close, start) + close.length };
+  });
+}
+
+/** Finds the runs of a model in its parts: it is read once more with colours that tell where each run stands. */
+function placesByColor(
+  archive: PptxArchive,
+  slide: SlideModel,
+  texts: ReadonlyMap<string, string>,
+): (StoredRun | undefined)[] {
+  const places: StoredRun[] = [];
+  for (const [path, text] of texts) {
+    const stored = storedRuns(path, text);
+    let count = 0;
+    const marked = text.replace(runStart, tags => {
+      places.push(stored[count++] as StoredRun);
+      return withFirstFill(tags, fillXml(`#${places.length.toString(16).padStart(6, "0")}`));
+    });
+    archive.writeText(path, marked);
+  }
+  const marked = runsIn(readPage(archive, slide.path)?.elements ?? []);
+  for (const [path, text] of texts) archive.writeText(path, text);
+  return marked
+    .filter(run => !isBreakRun(run) && (run.text || run.field))
+    .map(({ color = "" }) => places[Number.parseInt(color.slice(1), 16) - 1]);
+}
+
+/** A slide, a layout or a master. */
+export function readPage(archive: PptxArchive, path: string): SlideModel | null {
+  const read = path.startsWith("ppt/slides/") ? loadSlide : loadMasterOrLayoutView;
+  return read(archive, path);
+}
+
+/** Only to be read: a run's first fill is the one that counts there. */
+function withFirstFill(tags: string, fill: string): string {
+  if (!tags.includes("<a:rPr")) return `${tags}<a:rPr>${fill}</a:rPr>`;
+  return tags.endsWith("/>") ? `${tags.slice(0, -2)}>${fill}</a:rPr>` : tags + fill;
+}
+
+/** The slide, and what its diagrams are drawn from. */
+function wordParts(archive: PptxArchive, path: string): string[] {
+  const diagrams = [...archive.readRels(path).values()]
+    .filter(({ type }) => /\/diagram(Data|Drawing)$/.test(type))
+    .map(({ target }) => resolveRelTarget(path, target));
+  return [path, ...diagrams.filter(part => archive.has(part))];
+}

@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import type { Color, TextRun } from "../../model/index.ts";
+import { type OpenedDeck, openDeck } from "../../reader/index.ts";
+import { deckOf, group, run, shape, table, xfrm } from "../../testing/edited-deck.ts";
+import { serializeDeck } from "../index.ts";
+import { applyThemeEdit } from "./apply-theme.ts";
+import { runsIn } from "./paint-words.ts";
+import { contrastOf } from "./word-colors.ts";
+
+const slots =
+  "dk1 lt1 dk2 lt2 accent1 accent2 accent3 accent4 accent5 accent6 hlink folHlink".split(" ");
+const palettes = {
+  leaf: "1F2A22 FFFFFF 2D4A34 EEF4EA 3A7D44 8CB369 E0A030 BC4B51 5B8E7D 7A6C5D 2F6F9F 7B5EA7",
+  sun: "33261D FFFBF3 5C3D2E F7EBD7 D9622B E9A820 9C3D54 4F8A8B B5835A 6B8F47 B34700 7A4E7E",
+  board: "F5F5EE 22392F DDE5D8 2F4B3F 3E8E7E F2C14E F78154 8EC5FC E4A5C8 C5D86D 8EC5FC E4A5C8",
+};
+type Palette = keyof typeof palettes;
+
+function applyPalette(opened: OpenedDeck, name: Palette) {
+  const colors = Object.fromEntries(palettes[name].split(" ").map((hex, i) => [slots[i], hex]));
+  return applyThemeEdit(opened, { name, colors });
+}
+
+function themed(opened: OpenedDeck, ...names: Palette[]): OpenedDeck {
+  for (const name of names) applyPalette(opened, name);
+  return opened;
+}
+
+const fill = (color: string) => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
+const pale = `<a:solidFill><a:schemeClr val="accent1"><a:lumMod val="20000"/><a:lumOff val="80000"/></a:schemeClr></a:solidFill>`;
+const written = (...colors: string[]) =>
+  `<a:p>${colors.map(color => run("a", color && `<a:rPr>${fill(color)}</a:rPr>`)).join("")}</a:p>`;
+const at = xfrm(0, 0, 4_000_000, 2_000_000);
+const boxed = (look: string, ...colors: string[]) =>
+  shape(2, { at, look, text: written(...colors) });
+
+const runsOf = ({ deck }: OpenedDeck): TextRun[] => runsIn(deck.slides[0]?.elements ?? []);
+
+/** What a plain box or cell around the first words shows; the slide where neither is filled. */
+function groundOf({ deck }: OpenedDeck): Color {
+  const [slide] = deck.slides;
+  const first = slide?.elements[0];
+  const [inner] = first?.type === "group" ? first.children : [first];
+  const own =
+    inner?.type === "table" ? inner.rows[0]?.[0]?.fill : inner && "fill" in inner && inner.fill;
+  const seen = own && own.type === "solid" ? own : slide?.background;
+  return seen?.type === "solid" ? seen.color : "#FFFFFF";
+}
+
+const cell = table(2, ["a"]).replace("<a:tcPr/>", `<a:tcPr>${fill("FFF2CC")}</a:tcPr>`);
+
+test.each<[string, string, Palette]>([
+  ["red words on yellow", boxed(fill("FFFF00"), "FF0000"), "leaf"],
+  ["yellow words on blue", boxed(fill("4472C4"), "FFFF00"), "sun"],
+  ["a grey caption", boxed("", "999999"), "leaf"],
+  ["words in a pale colour of the theme", boxed(pale, ""), "board"],
+  ["black words in a group", group(3, boxed(fill("FFF2CC"), "000000")), "board"],
+  ["the words of a table", cell, "board"],
+])("%s read as well as before, or well, after a theme", async (_, xml, palette) => {
+  const before = deckOf(xml);
+  const was = contrastOf(runsOf(before)[0]?.color ?? "#000000", groundOf(before));
+  const after = await openDeck(await serializeDeck(themed(before, palette)));
+  const now = contrastOf(runsOf(after)[0]?.color ?? "#000000", groundOf(after));
+  expect(now).toBeGreaterThanOrEqual(Math.min(was, 4.5));
+});
+
+test("the marked answer still differs, and a hidden one stays hidden", () => {
+  const opened = themed(deckOf(boxed("", "000000", "FF0000", "FFFFFF")), "board");
+  const [plain, marked, hidden] = runsOf(opened).map(({ color }) => color ?? "");
+  expect(contrastOf(plain ?? "", marked ?? "")).toBeGreaterThan(1.5);
+  expect(hidden).toBe(groundOf(opened));
+});
+
+test("a palette that is chosen again gives the same deck, and the second time changes nothing", () => {
+  const deck = () => deckOf(boxed(pale, "", "999999"), boxed(fill("FFFF00"), "FF0000"));
+  const [once, again] = [themed(deck(), "leaf"), themed(deck(), "leaf", "board", "sun")];
+  expect(themed(again, "leaf").archive.entries).toEqual(once.archive.entries);
+  expect(applyPalette(again, "leaf")).toEqual({ patched: 0, remapped: 0, backgrounds: 0 });
+});
