@@ -42,11 +42,14 @@ export abstract class Person {
   abstract putBack(): void;
   abstract writes(word: string): void | Promise<void>;
 
-  joins(): void {
+  /** "invited": also while the room is out of reach. */
+  joins(how?: string): void {
     this.#failure = undefined;
     this.visit = new RoomClient({
+      isInvited: how === "invited",
       ticket: async () => ({
         port: this.#line.port,
+        url: `ws://127.0.0.1:${this.#line.port}`,
         phong: this.room,
         token: server.tokenChoPhong(this.room),
       }),

@@ -141,8 +141,8 @@ class Speaker extends Person {
     this.#work = this.#page.deckRoom.work();
     return this.#work;
   }
-  override joins(): void {
-    super.joins();
+  override joins(how?: string): void {
+    super.joins(how);
     this.#stop = this.#page.relayOps(this.visit);
   }
   override leaves(): Promise<void> {
@@ -331,6 +331,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "somebody is away while the others write for long, save and leave",
     "lan opens. lan joins. minh opens. minh joins. lan writes a. lan drops. lan writes c. minh writes b. minh writes d. minh writes e. minh saves. minh leaves. an opens. an joins. lan returns.",
     "một a b d e c",
+  ],
+  [
+    "a guest writes before the room can be reached",
+    "lan opens. lan joins. minh opens. minh drops. minh joins invited. minh writes b. minh adds c. lan writes a. minh returns. lan writes d.",
+    "một a b d | c",
   ],
   [
     "a guest sends what nobody can read",

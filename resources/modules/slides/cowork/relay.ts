@@ -13,6 +13,7 @@ import {
   isBeginning,
   isMark,
   isSame,
+  type Mark,
   markOf,
   opsOf,
   readStep,
@@ -51,8 +52,20 @@ class SharedDeck implements SharedWork {
   /** The deck's revision when its user left, if the room had all of it. */
   #left: number | undefined;
 
+  /** How the deck was when its user went in. What is done from then on is for the room, also while that is away. */
+  #entry: ReturnType<SharedDeck["enter"]> | undefined;
+
   add(step: Step): void {
     this.#pending.push(step);
+  }
+
+  enter(): Promise<{ own: Mark; isAsLeft: boolean }> {
+    this.#entry = inTurn(async () => {
+      this.#pending = [];
+      await tavri.cowork.confirmed();
+      return { own: await markOfDeck(), isAsLeft: this.#left === deck.now.revision };
+    });
+    return this.#entry;
   }
 
   leave(): void {
@@ -70,19 +83,15 @@ class SharedDeck implements SharedWork {
       ...log.flatMap(({ steps }) => steps),
     ].map(readStep);
     const missed = stepsSince(history, this.#history);
-    const isAsLeft = this.#left === deck.now.revision && !missed?.some(isBeginning);
     if (this.#isShared && missed) {
       for (const step of missed) await this.#take([step], isSame(step, this.#pending[0]));
       return;
     }
-    const own = await inTurn(async () => {
-      // The mark holds all that was done so far.
-      this.#pending = [];
-      await tavri.cowork.confirmed();
-      return markOfDeck();
-    });
+    const { own, isAsLeft } = await (this.#entry ?? this.enter());
+    this.#entry = undefined;
     this.#history = history;
-    const later = stepsAfter(history, own) ?? (isAsLeft ? missed : undefined);
+    const since = isAsLeft && !missed?.some(isBeginning) ? missed : undefined;
+    const later = stepsAfter(history, own) ?? since;
     // An earlier deck that was put back lacks nothing of what came after it.
     const lacking = isReplaced && later?.some(step => !isMark(step)) ? undefined : later;
     if (!lacking && !isFirst) this.#refuse();
@@ -198,6 +207,7 @@ export function relayOps(room: Cowork["room"]): () => void {
   if (visit) visit.room = room;
   deck.set({ isShared: true });
   tavri.cowork.setInRoom(true);
+  void visit?.work.enter();
   const stop = tavri.cowork.onOps(ops => send(stepOf(ops.map(({ op }) => op))));
   return () => {
     stop();

@@ -9,7 +9,7 @@ import type { EditOp } from "../../../../main/deck/ops/index.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { textOf } from "../deck/nodes.ts";
 
-interface Mark {
+export interface Mark {
   readonly mark: string;
   /** The room begins again with this deck. */
   readonly isAnew?: true;
