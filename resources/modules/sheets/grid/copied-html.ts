@@ -3,9 +3,10 @@ import { escapeXmlAttribute, escapeXmlText } from "../../../../main/common/xml/t
 import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { daysTo1904 } from "../../../../main/workbook/worksheet/serial-dates.ts";
 import type { Book, Cell, CellRange, Style } from "../workbook/model.ts";
-import { contains, heightOf, numbers, widthOf } from "../workbook/ranges.ts";
+import { contains, heightOf, numbers, rangeBetween, widthOf } from "../workbook/ranges.ts";
 import { styleOf } from "../workbook/styles.ts";
 import { exactly } from "./exact-numbers.ts";
+import { PADDING, textWidth } from "./text-measure.ts";
 
 /** Of more cells, what they look like would take too much room. */
 const MOST_STYLED = 50_000;
@@ -36,21 +37,55 @@ export function copiedHtml(book: Book, copied: CopiedCells): string {
   for (const merge of merges)
     for (const row of numbers(merge.startRow, Math.min(merge.endRow, cells.length - 1)))
       merged.set(row, [...(merged.get(row) ?? []), merge]);
+  const flowing = cells.map((_, row) =>
+    isStyled ? flowingIn(book, copied, row, merged.get(row)) : [],
+  );
   const cellAt = (row: number, column: number) => {
     const cell = cells[row]?.[column] ?? { value: null };
-    const merge = merged.get(row)?.find(range => contains(range, { row, column }));
+    const isHere = (range: CellRange) => contains(range, { row, column });
+    const flow = flowing[row]?.find(isHere);
+    const merge = flow ?? merged.get(row)?.find(isHere);
     if (merge && (merge.startRow < row || merge.startColumn < column)) return "";
     const style = styleOf(book, cell);
     const span = merge ? ` colspan="${widthOf(merge)}" rowspan="${heightOf(merge)}"` : "";
     const words = escapeXmlText(texts[row]?.[column] ?? "").replaceAll("\n", "<br>");
     const exact = exactly(valueFrom1900(book, cell, style), style.numberFormat);
-    return `<td${span}${exact}${isStyled ? boxLook(style) : ""}>${isStyled ? inLetters(words, style) : words}</td>`;
+    // Spreadsheets flow it over its neighbours themselves.
+    const ignored = flow ? ' style="mso-ignore:colspan"' : "";
+    return `<td${span}${exact}${ignored}${isStyled ? boxLook(style) : ""}>${isStyled ? inLetters(words, style) : words}</td>`;
   };
   const rows = cells.map(
     (_, row) => `<tr>${widths.map((_, column) => cellAt(row, column)).join("")}</tr>`,
   );
   const columns = widths.map(width => `<col width="${width}">`).join("");
   return `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><head>${reading}</head><body><table${attributes}>${columns}${rows.join("")}</table></body></html>`;
+}
+
+/**
+ * The texts of a title or a signature that flow over the empty cells to their right, each with all of these: elsewhere
+ * its own narrow cell would break it into letters.
+ */
+function flowingIn(
+  book: Book,
+  { cells, texts, widths }: CopiedCells,
+  row: number,
+  merges: readonly CellRange[] = [],
+): CellRange[] {
+  const line = cells[row] ?? [];
+  if (line.some(({ value }) => value !== null && typeof value !== "string")) return [];
+  const isFree = (column: number) =>
+    column < widths.length &&
+    !texts[row]?.[column] &&
+    !merges.some(merge => contains(merge, { row, column }));
+  return line.flatMap((cell, column) => {
+    const [text, style] = [texts[row]?.[column], styleOf(book, cell)];
+    if (!text || style.wrapText || !isFree(column + 1)) return [];
+    if (merges.some(merge => contains(merge, { row, column }))) return [];
+    const needed = textWidth(text, style) + 2 * PADDING;
+    let [end, room] = [column, widths[column] ?? 0];
+    while (room < needed && isFree(end + 1)) room += widths[++end] ?? 0;
+    return end > column ? rangeBetween({ row, column }, { row, column: end }) : [];
+  });
 }
 
 function valueFrom1900({ file }: Book, { value }: Cell, { numberFormat = "" }: Style) {

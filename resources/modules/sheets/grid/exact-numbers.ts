@@ -40,7 +40,7 @@ export function exactly(value: CellValue, numberFormat = "General"): string {
     return readsOtherwise(value) ? ` sdnum="${ENGLISH};0;@"${officeFormat("@")}` : "";
   if (typeof value === "boolean") return ` sdval="${Number(value)}" sdnum="${ENGLISH};0;BOOLEAN"`;
   if (value === null) return "";
-  const number = ` sdval="${value}" sdnum="${ENGLISH};${knownFormat(numberFormat)}" x:num="${value}"`;
+  const number = ` sdval="${value}" sdnum="${ENGLISH};${knownFormat(numberFormat, value)}" x:num="${value}"`;
   return isGeneral({ numberFormat }) ? number : number + officeFormat(numberFormat);
 }
 
@@ -70,17 +70,20 @@ const vietnameseTimes = [
  * The nearest of the formats that each workbook of LibreOffice has, with the number of its language. Any other is lost
  * when HTML is pasted there, and a day then shows as a number.
  */
-function knownFormat(code: string): string {
+function knownFormat(code: string, value: number): string {
   if (isGeneral({ numberFormat: code })) return "";
   const [positive = ""] = code.split(";");
   const signs = positive.replace(/"[^"]*"|\[\$[^\]]*\]|\\./g, "").trim();
   if (isDateFormat(code)) return knownTime(signs.toUpperCase());
-  const decimals = signs.includes(".") ? ".00" : "";
+  const count = /\.([0#?]+)/.exec(signs)?.[1]?.length ?? 0;
+  const decimals = count ? ".00" : "";
   if (isPercentFormat(code)) return `0;0${decimals}%`;
   if (/₫|đ|vn[dđ]/iu.test(positive)) return `${VIETNAMESE};#.##0 ₫;-#.##0 ₫`;
-  return /[0#]/.test(signs) && !/[/e]/i.test(signs)
-    ? `0;${signs.includes(",") ? "#,##0" : "0"}${decimals}`
-    : "";
+  if (/[/e]/i.test(signs) || !/[0#]/.test(signs)) return "";
+  if (signs.includes(",")) return `0;#,##0${decimals}`;
+  // A mark of one decimal shows as it is without a format, and with two decimals it would not.
+  const showsWhole = Number(value.toFixed(Math.min(count, 15))) === value;
+  return count > 2 || (count === 1 && showsWhole) ? "" : `0;0${decimals}`;
 }
 
 function knownTime(signs: string): string {
