@@ -17,7 +17,7 @@ const symbol: Ranges = [
   [0x5e, "⊥"],
   [0x60, "‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ"],
   [0x7e, "∼"],
-  [0xa1, "ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊\u2329"],
+  [0xa0, "€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊\u2329"],
   // Tall brackets and braces are made of pieces.
   [0xe5, "∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪"],
   [0xf1, "\u232A∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭"],
@@ -64,7 +64,7 @@ const wingdings2: Ranges = [
 
 const wingdings3: Ranges = [
   [0x21, "←→↑↓↖↗↙↘"],
-  [0x70, "▲▼△▽◀▶◁▷◣◢◤◥◀▶▲▼"],
+  [0x70, "▲▼△▽◀▶◁▷◣◢◤◥◂▸▴▾"],
 ];
 
 const webdings: Ranges = [
@@ -95,31 +95,43 @@ const withLetters = ["symbol", "mt extra"];
 /** Symbol and pictograph fonts repeat their 256 codes from here on. */
 export const PRIVATE_CODES = 0xf000;
 
+/** Under these codes Wingdings has ticks, boxes, bullets and arrows, and Symbol what nobody types. */
+const pictures = /[\uf06f\uf076\uf0a7\uf0a8\uf0d8\uf0e0\uf0e6-\uf0f0\uf0f3-\uf0fe]/;
+
 const keyOf = (family: string) => family.trim().toLowerCase();
 
 export const isSymbolFont = (family = ""): boolean => tables.has(keyOf(family));
 
-/** What one of these fonts shows for a character, in one that any font has; nothing when there is none. */
-export function signOf(character: string, family: string): string | undefined {
-  const key = keyOf(family);
-  const read = character.codePointAt(0) ?? 0;
-  const code = read >> 8 === PRIVATE_CODES >> 8 ? read - PRIVATE_CODES : read;
-  if (code <= 32) return String.fromCharCode(code);
-  const sign = tables.get(key)?.get(code);
-  return sign ?? (withLetters.includes(key) && code <= 127 ? String.fromCharCode(code) : undefined);
+/** Whether a character is a sign, whatever the font of the text around it. */
+export const isPrivateCode = (character: string): boolean =>
+  (character.codePointAt(0) ?? 0) >> 8 === PRIVATE_CODES >> 8;
+
+/**
+ * What a character shows, in one that any font has; nothing when there is none. Private codes are drawn by a font of
+ * signs: the one named for them, or else that of the text. Where a file names neither, the code itself tells it.
+ */
+export function signOf(character: string, family = "", signFont = family): string | undefined {
+  if (!isPrivateCode(character)) {
+    const code = character.codePointAt(0) ?? 0;
+    // Blanks are those of any font, and what this one lacks is drawn by another.
+    const isCode = code > 0x20 && code <= 0xff && code !== 0xa0;
+    return isCode && isSymbolFont(family) ? signAt(code, family) : character;
+  }
+  const font =
+    [signFont, family].find(isSymbolFont) ?? (pictures.test(character) ? "wingdings" : "symbol");
+  return signAt(character.charCodeAt(0) - PRIVATE_CODES, font);
 }
 
-/** The same for a text; nothing unless all its characters have such a sign. */
-export function signsOf(text: string, family: string): string | undefined {
-  const signs = Array.from(text, character => signOf(character, family));
-  return signs.includes(undefined) ? undefined : signs.join("");
+function signAt(code: number, family: string): string | undefined {
+  const hasPlain = code <= 0x20 || (code < 0x7f && withLetters.includes(keyOf(family)));
+  return tables.get(keyOf(family))?.get(code) ?? (hasPlain ? String.fromCharCode(code) : undefined);
 }
 
 /**
  * What a text in one of these fonts shows, in characters that any font understands. A sign without such a character
  * stays as it is, and so does a text in any other font.
  */
-export function mapSymbolText(text: string, family = "symbol"): string {
+export function mapSymbolText(text: string, family = "symbol", signFont = family): string {
   if (!isSymbolFont(family)) return text;
-  return Array.from(text, character => signOf(character, family) ?? character).join("");
+  return Array.from(text, character => signOf(character, family, signFont) ?? character).join("");
 }

@@ -1,5 +1,6 @@
 /** The compound file around an encrypted package. Runs in a worker. */
 import CFB from "cfb";
+import { openCompoundFile } from "../compound-file.ts";
 import { decryptAgile, encryptAgile } from "./agile.ts";
 import { OfficeDecryptError } from "./errors.ts";
 import { decryptStandard } from "./standard.ts";
@@ -10,8 +11,7 @@ const standardMinorVersion = 2;
 
 export function decrypt(bytes: Uint8Array, password: string): Uint8Array {
   try {
-    const file = CFB.read(Buffer.from(bytes), { type: "buffer" });
-    const streamOf = (name: string) => Buffer.from(CFB.find(file, `/${name}`)?.content ?? []);
+    const streamOf = openCompoundFile(Buffer.from(bytes));
     const stream = streamOf("EncryptedPackage");
     const content = decryptStream(streamOf("EncryptionInfo"), stream, password);
     const length = Number(stream.readBigUInt64LE(0));

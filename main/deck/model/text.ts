@@ -59,6 +59,8 @@ export interface TextRun {
   fontImplicit?: true;
   /** The font that applies to the run's script. */
   fontFamily?: string;
+  /** Draws the signs among its words, which have private codes. */
+  signFont?: string;
   fontScriptHint?: ScriptHint;
   /** Points. */
   fontSize?: number;

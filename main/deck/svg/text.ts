@@ -165,11 +165,11 @@ function drawStretch(runs: Stretch, paint: (run: LineRun) => Attributes, filter?
     runs,
     (a, b) => a.srcRunIdx !== b.srcRunIdx || a.fontFamily !== b.fontFamily,
   ).map(words => {
-    const placed = withTheirSpaces(words).map(({ text, x, baselineY, widthPx, rtl, fontFamily }) =>
+    const placed = withTheirSpaces(words).map(run =>
       tag(
         "tspan",
-        { x: rtl ? x + widthPx : x, y: baselineY },
-        escapeXmlText(showable(text, fontFamily)),
+        { x: run.rtl ? run.x + run.widthPx : run.x, y: run.baselineY },
+        escapeXmlText(showable(run)),
       ),
     );
     return tag("tspan", { ...fontOf(words[0]), ...paint(words[0]) }, placed.join(""));

@@ -58,7 +58,7 @@ function stretchesOf(runs: readonly TextRun[]): ToldStretch[] {
   const stretches: { look: ReturnType<typeof lookOf>; text: string; runs: number[] }[] = [];
   for (const [i, run] of runs.entries()) {
     const look = lookOf(run);
-    const text = readableSigns(run.text, run.fontFamily).replaceAll("\n", SOFT_BREAK);
+    const text = readableSigns(run.text, run.fontFamily, run.signFont).replaceAll("\n", SOFT_BREAK);
     const last = stretches.at(-1);
     if (last && !look.field && isDeepStrictEqual(last.look, look)) {
       last.text += text;

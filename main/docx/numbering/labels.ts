@@ -1,4 +1,5 @@
-import { isSymbolFont, signsOf } from "../../common/fonts/symbol-font.ts";
+import { isSymbolFont } from "../../common/fonts/symbol-font.ts";
+import { readableSigns, SIGN } from "../../common/told/symbols.ts";
 import type { DocxBlock, NumberingDef, NumberingLevel, TocLineDisplay } from "../model/index.ts";
 import { attributeIn, elementBlock } from "../xml/raw.ts";
 import { lookup, parseStrictInt } from "../xml/values.ts";
@@ -58,9 +59,11 @@ export function makeListLabels(
 
 function bulletText({ font, lvlText }: NumberingLevel, ilvl: number): string {
   const text = isSymbolFont(font)
-    ? signsOf(lvlText, font ?? "")
+    ? readableSigns(lvlText, font)
     : (lookup(privateUseBullets, lvlText) ?? lvlText);
-  return text && !/[\uE000-\uF8FF]/.test(text) ? text : "•◦▪".charAt(ilvl % 3);
+  return text && !text.includes(SIGN) && !/[\uE000-\uF8FF]/.test(text)
+    ? text
+    : "•◦▪".charAt(ilvl % 3);
 }
 
 /** Gives those lines of a table of contents that are items of a list their labels as numbers. */

@@ -1,4 +1,4 @@
-import { PRIVATE_CODES, signOf } from "../../common/fonts/symbol-font.ts";
+import { isSymbolFont, PRIVATE_CODES, signOf } from "../../common/fonts/symbol-font.ts";
 
 /** The character of a `w:sym`, or of the `w16se:symEx` in which an emoji is kept, by its font and its hexadecimal code. */
 export function symbolText(name: string, font = "", hex = ""): string {
@@ -6,7 +6,7 @@ export function symbolText(name: string, font = "", hex = ""): string {
   if (!(code >= 0)) return "";
   if (name === "w:sym") {
     const character = String.fromCharCode(PRIVATE_CODES + (code & 0xff));
-    return signOf(character, font) ?? character;
+    return (isSymbolFont(font) && signOf(character, font)) || character;
   }
   return code >= 32 && code <= 0x10ffff ? String.fromCodePoint(code).toWellFormed() : "";
 }

@@ -1,4 +1,4 @@
-import { CFB } from "@e965/xlsx";
+import { openCompoundFile } from "../../../main/common/compound-file.ts";
 import { compoundFileSignature } from "../package/package.ts";
 
 /** A record that names a workbook; that for the workbook's own sheets holds 4 bytes. */
@@ -20,8 +20,7 @@ export const hasZerosForTexts = (bytes: Buffer): boolean =>
 function* recordsOf(bytes: Buffer): Generator<{ type: number; content: Buffer }> {
   // What has no container is older than both.
   if (!bytes.subarray(0, 8).equals(compoundFileSignature)) return;
-  const { content } = CFB.find(CFB.read(bytes, { type: "buffer" }), "/Workbook") ?? {};
-  const stream = Buffer.from(content ?? []);
+  const stream = openCompoundFile(bytes)("Workbook");
   for (let at = 0; at + 4 <= stream.length; ) {
     const end = at + 4 + stream.readUInt16LE(at + 2);
     yield { type: stream.readUInt16LE(at), content: stream.subarray(at + 4, end) };

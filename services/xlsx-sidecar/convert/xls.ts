@@ -3,6 +3,7 @@
 import { readFile, writeFile } from "node:fs/promises";
 import {
   type CellObject,
+  CFB,
   read,
   set_cptable,
   utils,
@@ -11,6 +12,7 @@ import {
   write,
 } from "@e965/xlsx";
 import * as codePages from "@e965/xlsx/dist/cpexcel.full.mjs";
+import { openCompoundFile } from "../../../main/common/compound-file.ts";
 import { Failure } from "../../../main/common/failures.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { cellRef } from "../../../main/workbook/references/a1.ts";
@@ -74,7 +76,11 @@ function readWorkbook(bytes: Buffer): WorkBook {
   if (!isBareStream && !bytes.subarray(0, 8).equals(compoundFileSignature))
     throw new Failure("DAMAGED", "The file is not an XLS workbook.");
   try {
-    const workbook = read(bytes, { cellNF: true, cellStyles: true, cellText: false });
+    const workbook = read(isBareStream ? bytes : soundContainer(bytes), {
+      cellNF: true,
+      cellStyles: true,
+      cellText: false,
+    });
     mend(workbook);
     if (hasZerosForTexts(bytes) && !readsOthers(bytes)) forgetZeros(workbook);
     return workbook;
@@ -85,7 +91,23 @@ function readWorkbook(bytes: Buffer): WorkBook {
   }
 }
 
-/** Not every program says how far the cells of a sheet reach, and only so far are they written. */
+const streams = [
+  ...["Workbook", "Book", "EncryptionInfo", "EncryptedPackage"],
+  ...["\x05SummaryInformation", "\x05DocumentSummaryInformation"],
+];
+
+/** The same in a new container: the library never comes to an end with some damaged ones. */
+function soundContainer(bytes: Buffer): Buffer {
+  const container = CFB.utils.cfb_new();
+  const streamOf = openCompoundFile(bytes);
+  for (const name of streams) {
+    const content = streamOf(name);
+    if (content.length > 0) CFB.utils.cfb_add(container, name, content);
+  }
+  return Buffer.from(CFB.write(container, { type: "buffer" }) as Uint8Array);
+}
+
+/** Only so far are the cells of a sheet written. What a file says of it may be less, or a million cells more. */
 function extentOf(sheet: WorkSheet): string {
   const end = { r: 0, c: 0 };
   for (const address of Object.keys(sheet).filter(key => !key.startsWith("!"))) {
@@ -108,7 +130,7 @@ function mend(workbook: WorkBook): void {
       cell.f = mendFormula(cell.f);
       if (!cell.f) withoutFormula(cell);
     }
-    sheet["!ref"] ??= extentOf(sheet);
+    sheet["!ref"] = extentOf(sheet);
   }
   if (workbook.Workbook?.Names)
     workbook.Workbook.Names = workbook.Workbook.Names.flatMap(name => {

@@ -12,6 +12,7 @@ const CJK_CHARS =
 const COMPLEX_SCRIPT_CHARS =
   /[\u0590-\u07bf\u08a0-\u08ff\u0900-\u0dff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\ufb1d-\ufdff\ufe70-\ufeff]/;
 
+const hasSigns = /[\uf000-\uf0ff]/;
 const symbolsOnly = /^[\uf000-\uf0ff]+$/;
 
 /** A language tells in which country's forms its characters are drawn. The first prefix that fits decides. */
@@ -39,7 +40,7 @@ const latinOrder: readonly Script[] = ["latin", "ea"];
 
 type RunFont = Pick<
   TextRun,
-  "latinFont" | "eaFont" | "csFont" | "fontImplicit" | "fontFamily" | "fontScriptHint"
+  "latinFont" | "eaFont" | "csFont" | "fontImplicit" | "fontFamily" | "signFont" | "fontScriptHint"
 >;
 
 /** The typefaces a run names itself, and the one that applies to its text. */
@@ -68,6 +69,7 @@ export function readRunFont(
     csFont,
     fontImplicit: flag(latinFont === undefined && eaFont === undefined),
     fontFamily: isSymbol ? symbol : script ? fonts[script] : theme?.minorFont,
+    signFont: hasSigns.test(text) ? symbol : undefined,
     fontScriptHint:
       script && isCjk
         ? (languageHint(properties) ?? charsetHint(firstChild(properties, `a:${script}`)))

@@ -28,6 +28,8 @@ export interface LineRun extends TextLook {
   fontFamily: string;
   /** The family that the deck names. */
   srcFontFamily?: string;
+  /** Whose signs its private codes are, where its own family draws none. */
+  signFont?: string;
   fontSizePx: number;
   bold: boolean;
   italic: boolean;

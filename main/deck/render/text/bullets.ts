@@ -4,7 +4,7 @@ import type { LineRun } from "../scene/index.ts";
 import { hasVisibleText } from "./characters.ts";
 import { paragraphNumbers } from "./numbering.ts";
 import { DEFAULT_TEXT_COLOR, drawnFamily, runFontStyle, type TextPass } from "./pieces.ts";
-import { pictographBulletChar } from "./symbols.ts";
+import { hasSigns, pictographBulletChar } from "./symbols.ts";
 
 /** A bullet or number that is not placed yet. */
 export interface Bullet {
@@ -56,5 +56,6 @@ function measuredBullet(
     ascentPx: metrics.metrics(style).ascent,
     isBullet: true,
   };
+  if (bullet?.font && hasSigns(text)) run.signFont = bullet.font;
   return { run, style };
 }

@@ -10,7 +10,7 @@ import { renderGradient } from "../paint.ts";
 import type { LineRun, TextLook } from "../scene/index.ts";
 import { emuToPx, ptToPx } from "../units.ts";
 import { characterCount, isCjk, splitGraphemes, splitWords } from "./characters.ts";
-import { applyCaps, isSymbolFont, mapSymbolText } from "./symbols.ts";
+import { applyCaps, hasSigns, isSymbolFont, mapSymbolText } from "./symbols.ts";
 
 const DEFAULT_FONT_FAMILY = "Arial";
 const DEFAULT_KERNING_FROM_PT = 12;
@@ -71,7 +71,10 @@ export function makePieces(paragraph: Paragraph, pass: TextPass): TextPiece[] {
   for (const [index, run] of paragraph.runs.entries()) {
     const format = runFormat(run, index, pass);
     const symbols = isSymbolFont(format.style.fontFamily);
-    const pieces = cut(symbols ? mapSymbolText(run.text) : applyCaps(run.text, run.cap), format);
+    const pieces = cut(
+      symbols ? mapSymbolText(run.text, "symbol", run.signFont) : applyCaps(run.text, run.cap),
+      format,
+    );
     const [first, last] = [pieces[0], all.at(-1)];
     if (first && last && isOneWord(last, first)) first.continues = true;
     all.push(...pieces);
@@ -124,6 +127,7 @@ function runFormat(run: TextRun, srcRun: number, pass: TextPass): RunFormat {
     ascentPx: pass.metrics.metrics(style).ascent,
     ...runLook(run, pass),
     srcFontFamily: run.fontFamily || undefined,
+    signFont: hasSigns(run.text) ? (run.signFont ?? run.fontFamily) : undefined,
     fontSizePx,
     bold,
     italic,

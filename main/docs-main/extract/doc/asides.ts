@@ -1,4 +1,5 @@
 /** Where the notes, comments, text boxes and page edges of a document lie, and the names that it lists. */
+import { clamp } from "../../../common/values.ts";
 import { type DocFile, places, type Range } from "./file.ts";
 
 const SHAPE_BYTES = 26;
@@ -24,13 +25,13 @@ export function textBoxesIn(file: DocFile): { at: number | undefined; range: Ran
   const anchors = new Map(
     shapes.records.map((record, i) => [record.readInt32LE(0), shapes.starts[i]]),
   );
-  const { starts, records } = places(file.table("textBoxes"), BOX_BYTES);
-  const { start } = file.text("textBoxes");
-  return records.flatMap((record, i) => {
-    const range = { start: start + (starts[i] ?? 0), end: start + (starts[i + 1] ?? 0) };
-    const shape = record.readInt32LE(BOX_SHAPE);
-    return shape ? [{ at: anchors.get(shape), range }] : [];
-  });
+  const { records } = places(file.table("textBoxes"), BOX_BYTES);
+  return rangesIn(file.table("textBoxes"), file.text("textBoxes"), BOX_BYTES).flatMap(
+    (range, i) => {
+      const shape = records[i]?.readInt32LE(BOX_SHAPE);
+      return shape ? [{ at: anchors.get(shape), range }] : [];
+    },
+  );
 }
 
 /** Those of pages that are neither a section's first nor, in a book, on the left. */
@@ -40,11 +41,16 @@ export function pageEdgesIn(file: DocFile): { headers: Range[]; footers: Range[]
   return { headers: nth(1), footers: nth(3) };
 }
 
-function rangesIn(table: Buffer, { start }: Range): Range[] {
-  const { starts } = places(table, 0);
-  return starts
-    .slice(0, -1)
-    .map((from, i) => ({ start: start + from, end: start + (starts[i + 1] ?? from) }));
+/** The parts of a text that a table lists. They follow each other in it, whatever a damaged table says. */
+function rangesIn(table: Buffer, text: Range, size = 0): Range[] {
+  const ranges: Range[] = [];
+  let start = text.start;
+  for (const [i, place] of places(table, size).starts.entries()) {
+    const end = clamp(text.start + place, start, text.end);
+    if (i > 0) ranges.push({ start, end });
+    start = end;
+  }
+  return ranges;
 }
 
 export function readFonts(table: Buffer): string[] {

@@ -1,5 +1,5 @@
 /** The text of an old document as elements of a newer one, so that both are told by the same reader. */
-import type { XmlElement } from "../../../docx/xml/nodes.ts";
+import { elementsOf, type XmlElement } from "../../../docx/xml/nodes.ts";
 import type { DocFile, Range } from "./file.ts";
 import { isTicked } from "./form-data.ts";
 import type { Letters } from "./letters.ts";
@@ -59,6 +59,11 @@ export function blocksOf(range: Range, sources: Sources): XmlElement[] {
   let rows: Row[] = [];
   let cells: Open[] = [];
   let cell = element("w:tc");
+  /** What stands in a row that never ends is told as other text. */
+  const endTable = () => {
+    blocks.push(...tableOf(rows), ...[...cells, cell].flatMap(elementsOf));
+    [rows, cells, cell] = [[], [], element("w:tc")];
+  };
   for (const { start, end } of paragraphsIn(range, sources.letters.text)) {
     const { style, format } = sources.letters.paragraph(end - 1);
     const properties = propertiesOf(...sources.styleOf(style).paragraph, format);
@@ -79,11 +84,12 @@ export function blocksOf(range: Range, sources: Sources): XmlElement[] {
       cells.push(cell);
       cell = element("w:tc");
     } else {
-      blocks.push(...tableOf(rows), told);
-      rows = [];
+      endTable();
+      blocks.push(told);
     }
   }
-  return [...blocks, ...tableOf(rows)];
+  endTable();
+  return blocks;
 }
 
 /** Where the cells of a row begin, and where the last of them ends. */
@@ -118,7 +124,9 @@ function tableOf(rows: readonly Row[]): XmlElement[] {
   return [element("w:tbl", {}, ...told)];
 }
 
-function* paragraphsIn({ start, end }: Range, text: string): Generator<Range> {
+function* paragraphsIn(range: Range, text: string): Generator<Range> {
+  const { start } = range;
+  const end = Math.min(range.end, text.length);
   let from = start;
   for (let at = start; at < end; at++) {
     if (!ENDS.includes(text.charAt(at)) && at + 1 < end) continue;
@@ -200,7 +208,8 @@ class RunReader {
         flush();
         content.push(aside);
       }
-      if (symbol && isOn(properties, letter.special)) {
+      // Programs leave out that such a letter is special.
+      if (symbol && properties.get(letter.special)?.[0] !== 0) {
         flush();
         const code = symbol.readUInt16LE(2).toString(16);
         const font = fonts[symbol.readUInt16LE(0)] ?? "";

@@ -1,5 +1,5 @@
 /** A document of Word 97 to 2003: a stream of text, and one of tables that say where everything else lies. */
-import CFB from "cfb";
+import { openCompoundFile } from "../../../common/compound-file.ts";
 
 /** The tables, by their place in the list that the text's stream begins with. */
 const tables = {
@@ -49,9 +49,7 @@ export class DocFile {
   readonly data: Buffer;
 
   constructor(bytes: Buffer) {
-    const file = CFB.parse(bytes);
-    const stream = (name: string) =>
-      Buffer.from((CFB.find(file, `/${name}`)?.content as Uint8Array | undefined) ?? []);
+    const stream = openCompoundFile(bytes);
     this.main = stream("WordDocument");
     if (this.main.readUInt16LE(0) !== SIGNATURE || this.main.readUInt16LE(2) < OLDEST_VERSION)
       throw new Error("Only documents of Word 97 and later can be read.");

@@ -3,7 +3,10 @@
 const lengths = [1, 1, 2, 4, 2, 2, undefined, 3];
 const TABLE_DEFINITION = 0xd608;
 
-/** The values by their properties' whole numbers. Of several for one property the last counts. */
+/**
+ * The values by their properties' whole numbers. Of several for one property the last counts; a switch may say only
+ * whether it stands as the style before it has it, or the other way.
+ */
 export function propertiesOf(...formats: readonly Buffer[]): Map<number, Buffer> {
   const properties = new Map<number, Buffer>();
   for (const format of formats)
@@ -11,7 +14,11 @@ export function propertiesOf(...formats: readonly Buffer[]): Map<number, Buffer>
       const property = format.readUInt16LE(at);
       at += 2;
       const length = lengths[property >> 13] ?? variableLength(property, format, at);
-      properties.set(property, format.subarray(at, at + length));
+      const value = format.subarray(at, at + length);
+      const [state = 0] = value;
+      const isRelative = switches.has(property) && (state & AS_STYLE) !== 0;
+      const [ofStyle = 0] = (isRelative && properties.get(property)) || [];
+      properties.set(property, isRelative ? Buffer.of((state ^ ofStyle) & 1) : value);
       at += length;
     }
   return properties;
@@ -36,6 +43,9 @@ export const letter = {
   dataPlace: 0x6a03,
   symbol: 0x6a09,
 } as const;
+
+const AS_STYLE = 0x80;
+const switches: ReadonlySet<number> = new Set([letter.struck, letter.struckTwice, letter.hidden]);
 
 /** Those of paragraphs. */
 export const paragraph = {

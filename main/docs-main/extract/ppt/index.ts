@@ -2,7 +2,7 @@
  * PowerPoint's older, binary format. Saves add to the end of its one stream, so only the directory of the last save
  * tells which records still count.
  */
-import CFB from "cfb";
+import { openCompoundFile } from "../../../common/compound-file.ts";
 import { toldLines } from "../../../deck/told/index.ts";
 import { slidesAsText, type ToldPage } from "../slides.ts";
 import { elementsIn, type SlideParts, textElement } from "./drawing.ts";
@@ -10,16 +10,17 @@ import { childrenOf, find, findAll, type PptRecord, recordAt, types } from "./re
 import { textsIn, textsOf } from "./text.ts";
 
 const ENCRYPTED_MARK = 0xf3d1c4df;
-const notesKind = 2;
+/** A page's date, number, footer and header. */
+const pageEdgeKinds = [7, 8, 9, 10];
 const hiddenFlag = 4;
 
-/** Which of the document's lists of slides. */
-const lists = { slides: 0, notes: 2 };
+/** Which of the document's lists. */
+const lists = { slides: 0, notes: 2, edgesOfSlides: 3 };
 
 /** What every slide says, in the order in which they are shown. */
 export function legacyPptToText(bytes: Buffer): string {
-  const file = CFB.parse(bytes);
-  const [user, stream] = [streamOf(file, "Current User"), streamOf(file, "PowerPoint Document")];
+  const [user, stream] = ["Current User", "PowerPoint Document"].map(openCompoundFile(bytes));
+  if (!user?.length || !stream?.length) throw damaged();
   if (user.readUInt32LE(12) === ENCRYPTED_MARK) {
     throw new Error("The presentation is protected by a password.");
   }
@@ -37,9 +38,14 @@ export function legacyPptToText(bytes: Buffer): string {
     const flags = find(slide, types.showInfo)?.body.readUInt16LE(10) ?? 0;
     return {
       number: i + 1,
-      text: wordsOf(slide, { ...common, outline }),
+      text: [wordsOf(slide, { ...common, outline }), ...pageEdgesOf(slide, document)]
+        .filter(Boolean)
+        .join("\n"),
       isHidden: (flags & hiddenFlag) !== 0,
       notes: notesId === undefined ? "" : notesIn(stored(notesId), common),
+      comments: findAll(slide, types.comment).map(comment =>
+        [0, 1].map(part => stringIn(comment, part)).join(": "),
+      ),
     };
   });
   return slidesAsText(pages);
@@ -55,12 +61,36 @@ function wordsOf(slide: PptRecord, parts: SlideParts): string {
   ]);
 }
 
-function notesIn(page: PptRecord, common: Omit<SlideParts, "outline">): string {
-  const texts = findAll(page, types.textBox).flatMap(textsIn);
-  const parts = { ...common, outline: [] };
-  return toldLines(
-    texts.filter(({ kind }) => kind === notesKind).map(text => textElement(text, parts)),
+/** The date and the footer that a slide shows: its own, or those of all slides. */
+function pageEdgesOf(slide: PptRecord, document: PptRecord): string[] {
+  const ofAll = childrenOf(document).find(
+    ({ type, instance }) => type === types.pageEdges && instance === lists.edgesOfSlides,
   );
+  const edges = find(slide, types.pageEdges) ?? ofAll;
+  const flags = (edges && find(edges, types.pageEdgeFlags)?.body.readUInt16LE(2)) ?? 0;
+  const [hasOwnDate, hasFooter] = [flags & 4, flags & 0x20];
+  return edges
+    ? [hasOwnDate && stringIn(edges, 0), hasFooter && stringIn(edges, 2)].filter(
+        text => typeof text === "string",
+      )
+    : [];
+}
+
+const stringIn = (record: PptRecord, part: number): string =>
+  childrenOf(record)
+    .find(({ type, instance }) => type === types.text && instance === part)
+    ?.body.toString("utf16le") ?? "";
+
+/** All that the page says beside its slide. */
+function notesIn(page: PptRecord, common: Omit<SlideParts, "outline">): string {
+  const isEdge = (shape: PptRecord) =>
+    pageEdgeKinds.includes(find(shape, types.placeholder)?.body.readUInt8(4) ?? 0);
+  const texts = findAll(page, types.shape)
+    .filter(shape => !isEdge(shape))
+    .flatMap(shape => findAll(shape, types.textBox))
+    .flatMap(textsIn);
+  const parts = { ...common, outline: [] };
+  return toldLines(texts.map(text => textElement(text, parts)));
 }
 
 /** The slides or pages of notes in one of the document's lists, each with the texts of its placeholders. */
@@ -111,12 +141,6 @@ function formulasOf(document: PptRecord): Set<number> {
       .filter(isFormula)
       .flatMap(object => find(object, types.objectInfo)?.body.readUInt32LE(8) ?? []),
   );
-}
-
-function streamOf(file: CFB.CFB$Container, name: string): Buffer {
-  const entry = CFB.find(file, `/${name}`);
-  if (!entry?.content) throw damaged();
-  return Buffer.from(entry.content as Uint8Array);
 }
 
 /** Where each stored object lies. The saves are walked from the last to the first, and the newest place counts. */

@@ -69,8 +69,13 @@ function runsOf(
     const text = line.slice(start, Math.max(end - from, 0)).replaceAll("\v", "\n");
     if (!text) continue;
     start += text.length;
-    const fontFamily = fonts.get((/[\uf000-\uf0ff]/.test(text) ? signFont : font) ?? -1);
-    runs.push({ text, baseline, ...(fontFamily && { fontFamily }) });
+    const [family, ofSigns] = [fonts.get(font ?? -1), fonts.get(signFont ?? -1)];
+    runs.push({
+      text,
+      baseline,
+      ...(family && { fontFamily: family }),
+      ...(ofSigns && { signFont: ofSigns }),
+    });
   }
   return runs;
 }

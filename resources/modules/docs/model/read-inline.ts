@@ -1,5 +1,5 @@
 import type { Mark, Node } from "prosemirror-model";
-import { signsOf } from "../../../../main/common/fonts/symbol-font.ts";
+import { mapSymbolText } from "../../../../main/common/fonts/symbol-font.ts";
 import { contentOf, ownAttribute, sliceOf } from "../../../../main/common/xml/patch.ts";
 import { decodeXml, type XmlSpan } from "../../../../main/common/xml/tags.ts";
 import type { RunContext } from "../../../../main/docx/context.ts";
@@ -177,6 +177,6 @@ export class InlineReader {
 
 /** What a text in a font of symbols shows; nothing where that is what is written. */
 function signsIn(font: string | undefined, text: string): string | undefined {
-  const shown = signsOf(text, font ?? "");
+  const shown = mapSymbolText(text, font ?? "");
   return shown === text ? undefined : shown;
 }
