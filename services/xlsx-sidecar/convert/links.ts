@@ -17,10 +17,15 @@ export const hasZerosForTexts = (bytes: Buffer): boolean =>
       type === userRecord && /^Calc[ \0]*$/.test(content.toString("latin1", 3)),
   );
 
-function* recordsOf(bytes: Buffer): Generator<{ type: number; content: Buffer }> {
-  // What has no container is older than both.
-  if (!bytes.subarray(0, 8).equals(compoundFileSignature)) return;
-  const stream = openCompoundFile(bytes)("Workbook");
+/** What has no container is older than both. */
+const recordsOf = (bytes: Buffer) =>
+  recordsIn(
+    bytes.subarray(0, 8).equals(compoundFileSignature)
+      ? openCompoundFile(bytes)("Workbook")
+      : Buffer.alloc(0),
+  );
+
+export function* recordsIn(stream: Buffer): Generator<{ type: number; content: Buffer }> {
   for (let at = 0; at + 4 <= stream.length; ) {
     const end = at + 4 + stream.readUInt16LE(at + 2);
     yield { type: stream.readUInt16LE(at), content: stream.subarray(at + 4, end) };

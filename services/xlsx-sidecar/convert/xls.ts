@@ -19,7 +19,7 @@ import { cellRef } from "../../../main/workbook/references/a1.ts";
 import { compoundFileSignature } from "../package/package.ts";
 import { wrongFormulas } from "../recalc/reproduced.ts";
 import { formulaMender } from "./formulas.ts";
-import { hasZerosForTexts, readsOthers } from "./links.ts";
+import { hasZerosForTexts, readsOthers, recordsIn } from "./links.ts";
 
 // The worker shares the sidecar's standard output, which carries answers and nothing else.
 console.log = console.error;
@@ -95,23 +95,33 @@ const streams = [
   ...["Workbook", "Book", "EncryptionInfo", "EncryptedPackage"],
   ...["\x05SummaryInformation", "\x05DocumentSummaryInformation"],
 ];
+const themeRecord = 0x0896;
+/** The version of the usual theme, which no record holds. */
+const USUAL_THEME = 124226;
 
-/** The same in a new container: the library never comes to an end with some damaged ones. */
+/** The same in a new container, without the theme: the library never comes to an end with some damaged ones. */
 function soundContainer(bytes: Buffer): Buffer {
   const container = CFB.utils.cfb_new();
   const streamOf = openCompoundFile(bytes);
   for (const name of streams) {
-    const content = streamOf(name);
+    const content = Buffer.from(streamOf(name));
+    if (name === "Workbook")
+      for (const { type, content: theme } of recordsIn(content))
+        if (type === themeRecord && theme.length >= 16) theme.writeUInt32LE(USUAL_THEME, 12);
     if (content.length > 0) CFB.utils.cfb_add(container, name, content);
   }
   return Buffer.from(CFB.write(container, { type: "buffer" }) as Uint8Array);
 }
+
+/** Of an XLS workbook. A damaged cell may name one far beyond. */
+const MOST_COLUMNS = 256;
 
 /** Only so far are the cells of a sheet written. What a file says of it may be less, or a million cells more. */
 function extentOf(sheet: WorkSheet): string {
   const end = { r: 0, c: 0 };
   for (const address of Object.keys(sheet).filter(key => !key.startsWith("!"))) {
     const { r, c } = utils.decode_cell(address);
+    if (c >= MOST_COLUMNS) continue;
     [end.r, end.c] = [Math.max(end.r, r), Math.max(end.c, c)];
   }
   return utils.encode_range({ s: { r: 0, c: 0 }, e: end });

@@ -1,5 +1,7 @@
 /** The text of an old document as elements of a newer one, so that both are told by the same reader. */
+import { clamp } from "../../../common/values.ts";
 import { elementsOf, type XmlElement } from "../../../docx/xml/nodes.ts";
+import { unlessDamaged } from "../damage.ts";
 import type { DocFile, Range } from "./file.ts";
 import { isTicked } from "./form-data.ts";
 import type { Letters } from "./letters.ts";
@@ -93,9 +95,12 @@ export function blocksOf(range: Range, sources: Sources): XmlElement[] {
 }
 
 /** Where the cells of a row begin, and where the last of them ends. */
-function edgesOf(definition: Buffer | undefined): number[] {
-  const count = definition?.readUInt8(2) ?? -1;
-  return Array.from({ length: count + 1 }, (_, i) => definition?.readInt16LE(3 + 2 * i) ?? 0);
+function edgesOf(definition: Buffer = Buffer.alloc(0)): number[] {
+  const [, , count = -1] = definition;
+  const most = Math.floor((definition.length - 3) / 2);
+  return Array.from({ length: clamp(count + 1, 0, most) }, (_, i) =>
+    definition.readInt16LE(3 + 2 * i),
+  );
 }
 
 /** A cell spans the columns that the rows around it have in its width. */
@@ -262,7 +267,7 @@ class RunReader {
     if (isOn(properties, letter.hasData)) {
       const place = properties.get(letter.dataPlace)?.readUInt32LE(0) ?? 0;
       const ticked = /FORMCHECKBOX/i.test(field?.code ?? "")
-        ? isTicked(this.#sources.file.data, place)
+        ? unlessDamaged(() => isTicked(this.#sources.file.data, place), false)
         : undefined;
       if (ticked !== undefined)
         field?.begin.children.push(

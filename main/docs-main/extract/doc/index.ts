@@ -4,6 +4,7 @@ import { mark } from "../../../common/told/marks.ts";
 import { docxToText } from "../../../docx/index.ts";
 import { type Line, linesOf, withLabels } from "../../../docx/told/lines.ts";
 import { serializeNode, type XmlElement } from "../../../docx/xml/nodes.ts";
+import { unlessDamaged } from "../damage.ts";
 import { asidesIn, pageEdgesIn, readAuthors, readFonts, textBoxesIn } from "./asides.ts";
 import { blocksOf, element, type Sources } from "./body.ts";
 import { DocFile, type Range } from "./file.ts";
@@ -17,19 +18,22 @@ export async function legacyDocToText(bytes: Buffer): Promise<string> {
   if (isZipBytes(bytes)) return docxToText(bytes, openZip);
   if (!isCompoundFile(bytes)) throw new Error("Unable to read this type of file");
   const file = new DocFile(bytes);
-  const fonts = readFonts(file.table("fonts"));
+  const fonts = unlessDamaged(() => readFonts(file.table("fonts")), []);
   const asides = new Map<number, XmlElement>();
   const sources: Sources = {
     file,
     fonts,
     asides,
     letters: new Letters(file),
-    styleOf: readStyles(file),
+    styleOf: unlessDamaged(
+      () => readStyles(file),
+      () => ({ paragraph: [], letters: [] }),
+    ),
   };
   const telling = {
     context: {
       styles: new Map(),
-      numbering: readLists(file, fonts),
+      numbering: unlessDamaged(() => readLists(file, fonts), new Map()),
       numFormats: new Map(),
       xmlSpacePreserve: true,
     },
@@ -50,7 +54,7 @@ export async function legacyDocToText(bytes: Buffer): Promise<string> {
       );
       asides.set(at, element(`w:${kind}Reference`, { "w:id": String(i) }));
     }
-  const authors = readAuthors(file.table("authors"));
+  const authors = unlessDamaged(() => readAuthors(file.table("authors")), []);
   for (const [i, { at, range, record }] of asidesIn(file, "comment", 30).entries()) {
     const author = authors[record.readUInt16LE(20)] ?? "";
     telling.comments.push({ id: String(i), author, text: tell(range).join(" ").trim() });

@@ -1,7 +1,8 @@
 /** The letters of a document, which lie in pieces all over its stream, and their formats. */
 import { firstWhere } from "../../../common/binary-search.ts";
+import { clamp } from "../../../common/values.ts";
+import { unlessDamaged } from "../damage.ts";
 import { type DocFile, places, type Range } from "./file.ts";
-
 import { paragraph, propertiesOf } from "./properties.ts";
 
 interface Piece extends Range {
@@ -31,9 +32,12 @@ export class Letters {
   constructor(file: DocFile) {
     this.#data = file.data;
     const { starts, records } = places(pieceTable(file.table("pieces")), 8);
+    // Pieces follow each other, and no text has more letters than its file has bytes.
+    let end = 0;
     this.#pieces = records.map((record, i) => {
       const place = record.readUInt32LE(2);
-      const [start, end] = [starts[i] ?? 0, starts[i + 1] ?? 0];
+      const start = end;
+      end = clamp(starts[i + 1] ?? 0, start, file.main.length);
       return place & NARROW
         ? { start, end, at: (place & ~NARROW) / 2, width: 1 }
         : { start, end, at: place, width: 2 };
@@ -85,12 +89,12 @@ export class Letters {
     if (format.length < 2) return { style: 0, format: none };
     const own = format.subarray(2);
     const place = propertiesOf(own).get(paragraph.elsewhere)?.readUInt32LE(0);
+    const isElsewhere = place !== undefined && place + 2 <= this.#data.length;
     return {
       style: format.readUInt16LE(0),
-      format:
-        place === undefined
-          ? own
-          : this.#data.subarray(place + 2, place + 2 + this.#data.readUInt16LE(place)),
+      format: isElsewhere
+        ? this.#data.subarray(place + 2, place + 2 + this.#data.readUInt16LE(place))
+        : own,
     };
   }
 }
@@ -109,15 +113,17 @@ function formatsIn(
   size: number,
   formatAt: (page: Buffer, at: number) => Buffer,
 ): FormatRun[] {
-  return places(table, 4).records.flatMap(record => {
-    const start = (record.readUInt32LE(0) & 0x3f_ffff) * PAGE;
-    const page = main.subarray(start, start + PAGE);
+  const runsOn = (page: Buffer): FormatRun[] => {
     const count = page.readUInt8(PAGE - 1);
     return Array.from({ length: count }, (_, i) => ({
       start: page.readUInt32LE(4 * i),
       end: page.readUInt32LE(4 * i + 4),
       format: formatAt(page, 2 * page.readUInt8(4 * (count + 1) + size * i)),
     }));
+  };
+  return places(table, 4).records.flatMap(record => {
+    const start = (record.readUInt32LE(0) & 0x3f_ffff) * PAGE;
+    return unlessDamaged(() => runsOn(main.subarray(start, start + PAGE)), []);
   });
 }
 

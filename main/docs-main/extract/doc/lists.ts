@@ -17,7 +17,8 @@ const otherFormats: Readonly<Record<number, string>> = {
 export function readLists(file: DocFile, fonts: readonly string[]): Map<string, NumberingDef> {
   const levels = levelsById(file, fonts);
   const table = file.table("listUses");
-  const count = table.length >= 4 ? table.readUInt32LE(0) : 0;
+  const most = Math.floor(table.length / USE_BYTES);
+  const count = most > 0 ? Math.min(most, table.readUInt32LE(0)) : 0;
   const uses = Array.from({ length: count }, (_, i) => table.subarray(4 + USE_BYTES * i));
   let at = 4 + USE_BYTES * count;
   const definitions = uses.map((use, i): [string, NumberingDef] => {

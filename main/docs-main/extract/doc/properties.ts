@@ -14,6 +14,7 @@ export function propertiesOf(...formats: readonly Buffer[]): Map<number, Buffer>
       const property = format.readUInt16LE(at);
       at += 2;
       const length = lengths[property >> 13] ?? variableLength(property, format, at);
+      if (at + length > format.length) break;
       const value = format.subarray(at, at + length);
       const [state = 0] = value;
       const isRelative = switches.has(property) && (state & AS_STYLE) !== 0;

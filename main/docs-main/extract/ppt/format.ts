@@ -1,5 +1,6 @@
 /** How texts look: lists of formats in which only the fields that are set take room. */
 import type { BulletSpec } from "../../../deck/model/index.ts";
+import { unlessDamaged } from "../damage.ts";
 
 export interface ParagraphFormat {
   /** The place behind its last letter. */
@@ -61,7 +62,8 @@ const schemes = `
 export function readStyle(bytes: Buffer | undefined, length: number): TextStyle {
   const style: TextStyle = { paragraphs: [], letters: [] };
   let group = 0;
-  unlessDamaged(bytes, cursor => {
+  const cursor = new Cursor(bytes ?? Buffer.alloc(0));
+  unlessDamaged(() => {
     // Both lists cover the text and the end of its last paragraph.
     for (let end = 0; end <= length && !cursor.isAtEnd; ) {
       end += cursor.take(4);
@@ -75,7 +77,7 @@ export function readStyle(bytes: Buffer | undefined, length: number): TextStyle 
       group += ((look >> 10) - group) & 0xf;
       style.letters.push({ end, baseline: (position << 16) >> 16, ...fonts, group });
     }
-  });
+  }, undefined);
   style.letters.push({ end: Number.POSITIVE_INFINITY, group });
   return style;
 }
@@ -83,7 +85,8 @@ export function readStyle(bytes: Buffer | undefined, length: number): TextStyle 
 /** The numbers that later versions of the format added, where a group of letters or a paragraph has one. */
 export function readNumbers(bytes: Buffer | undefined): (BulletSpec | undefined)[] {
   const bullets: (BulletSpec | undefined)[] = [];
-  unlessDamaged(bytes, cursor => {
+  const cursor = new Cursor(bytes ?? Buffer.alloc(0));
+  unlessDamaged(() => {
     while (!cursor.isAtEnd) {
       const { isNumbered, scheme = 0x10003 } = cursor.takeFields(numberFields);
       cursor.takeFields(letterAdditions);
@@ -93,16 +96,8 @@ export function readNumbers(bytes: Buffer | undefined): (BulletSpec | undefined)
       const bullet = { type: "number", numType, ...(startAt > 1 && { startAt }) } as const;
       bullets.push(isNumbered ? bullet : undefined);
     }
-  });
+  }, undefined);
   return bullets;
-}
-
-function unlessDamaged(bytes: Buffer | undefined, read: (cursor: Cursor) => void): void {
-  try {
-    if (bytes) read(new Cursor(bytes));
-  } catch (error) {
-    if (!(error instanceof RangeError)) throw error;
-  }
 }
 
 class Cursor {
