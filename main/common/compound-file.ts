@@ -35,10 +35,10 @@ export function openCompoundFile(file: Buffer): (name: string) => Buffer {
     seen.add(number);
     waiting.push(entry.readUInt32LE(68), entry.readUInt32LE(72));
     const [name = ""] = entry.toString("utf16le", 0, 64).split("\0");
-    if (entry.readUInt8(66) === STREAM) streams.set(name, entry);
+    if (entry.readUInt8(66) === STREAM) streams.set(name.toLowerCase(), entry);
   }
   return name => {
-    const entry = streams.get(name);
+    const entry = streams.get(name.toLowerCase());
     if (!entry) return Buffer.alloc(0);
     const [first, size] = [entry.readUInt32LE(116), entry.readUInt32LE(120)];
     const content =

@@ -1,4 +1,5 @@
 import type {
+  DocxDocDefaults,
   DocxRelationships,
   DocxSection,
   DocxStyle,
@@ -14,6 +15,7 @@ import type { Pictures } from "./package/pictures.ts";
 /** What it takes to read the runs of a paragraph, in the body or in a header. */
 export interface RunContext {
   readonly styles: ReadonlyMap<string, DocxStyle>;
+  readonly docDefaults?: DocxDocDefaults | undefined;
   readonly rels: DocxRelationships;
   /** By "footnote:" or "endnote:" and the note's id. */
   readonly noteNumbers?: ReadonlyMap<string, number>;

@@ -60,6 +60,7 @@ export async function openDocx(bytes: Uint8Array, options: DocxReadOptions) {
     zip,
     pictures: new Pictures(zip, options),
     styles,
+    docDefaults,
     rels,
     numFormats: numbering.formats,
     numbering: numbering.defs,

@@ -88,12 +88,34 @@ test.each([
   ["letters of an old font", p(say("häc sinh", w("rFonts", 'ascii=".VnTime"'))), "học sinh"],
   ["struck-out and hidden words", p(say("10", w("strike")), say("12"), say("x", w("vanish"))), "~~10~~12"],
   ["a sign among letters of its font", p(r(rPr(w("rFonts", 'ascii="Symbol"')), t("a "), w("sym", 'font="Symbol" char="F0B3"'))), "α ≥"],
+  ["one sign and one blank among letters of Symbol", p(say("a\u00a0= b\uf0f0", w("rFonts", 'ascii="Symbol"'))), "α\u00a0= β⟦sign⟧"],
+  ["a sign among letters of an old font", p(say("häc \uf0b3 ©", w("rFonts", 'ascii=".VnTime"'))), "học ≥ â"],
+  ["words on a canvas", p(drawing(`<lc:lockedCanvas><a:sp><a:txSp><a:txBody><a:p><a:r><a:t>A</a:t></a:r><a:r><a:t>B</a:t></a:r></a:p></a:txBody></a:txSp></a:sp></lc:lockedCanvas>`)), "⟦drawing: AB⟧"],
   ["cells over several columns", tbl(tr(tc(w("tcPr", "", val("gridSpan", 2)), words("a")), tc(words("b"))), tr(w("trPr", "", val("gridBefore", 1)), tc(words("c")), tc(words("d")))), "a |  | b\n | c | d"],
   ["a paragraph that its style hides", p(pPr(val("pStyle", "Hid")), say("gone")) + words("a"), "a"],
   ["a hidden paragraph", p(pPr(within("rPr")(w("vanish")))) + words("a"), "a"],
 ])("%s", async (_, body, text) => {
   const styles = w("styles", "", style("paragraph", "Hid", rPr(w("vanish"))));
   expect(await docxToText(await smallDocx(body, { "word/styles.xml": styles }), openZip)).toBe(text);
+});
+
+test.each([
+  [
+    "the usual style",
+    style("paragraph", "Usual", rPr(w("rFonts", 'ascii=".VnTime"'))).replace(
+      ">",
+      ' w:default="1">',
+    ),
+  ],
+  [
+    "the document",
+    w("docDefaults", "", w("rPrDefault", "", rPr(w("rFonts", 'ascii="VNI-Times"')))),
+  ],
+])("letters in an old font that only %s names", async (_, styles) => {
+  const body =
+    words(styles.includes("VNI") ? "Caâu 2" : "C©u 2") + p(say("C©", w("rFonts", 'ascii="Arial"')));
+  const file = await smallDocx(body, { "word/styles.xml": w("styles", "", styles) });
+  expect(await docxToText(file, openZip)).toBe("Câu 2\nC©");
 });
 
 test("what charts and diagrams say", async () => {

@@ -7,10 +7,12 @@ import type { RunContext } from "../context.ts";
 import { isEquationField, writtenEquationField } from "../equations/eq-field.ts";
 import type { DocxComment, DocxStyleDisplay } from "../model/index.ts";
 import { shownCheckBox } from "../text/fields.ts";
+import { resolveRunFonts } from "../text/fonts.ts";
 import type { Structure } from "../text/lists-and-headings.ts";
 import { textOfRunChild } from "../text/run.ts";
 import {
   attributesOf,
+  childrenNamed,
   collectOutermostElements,
   elementsOf,
   firstChild,
@@ -26,7 +28,7 @@ import { integerOf, oneOf } from "../xml/values.ts";
 
 /** What the words of a paragraph depend on. */
 export interface Telling {
-  readonly context: Structure & Pick<RunContext, "xmlSpacePreserve">;
+  readonly context: Structure & Pick<RunContext, "xmlSpacePreserve" | "docDefaults" | "themeFonts">;
   /** The XML of each note, by "footnote:" or "endnote:" and its id. */
   readonly notes: ReadonlyMap<string, string>;
   readonly comments: readonly Pick<DocxComment, "id" | "author" | "text">[];
@@ -58,9 +60,16 @@ interface Field {
 
 export function tellParagraph(paragraph: XmlElement, telling: Telling): ToldParagraph {
   const style = valOf(firstChild(paragraph, "w:pPr"), "w:pStyle");
-  const teller = new Teller(telling, telling.context.styles.get(style ?? "")?.display);
+  const teller = new Teller(telling, textStyle(telling.context, style));
   teller.all(paragraph, {});
   return { text: toldPieces(teller.pieces), boxes: teller.boxes, hides: teller.hides };
+}
+
+/** How text looks by the style of its paragraph, which is the document's usual one where none is named. */
+function textStyle({ styles, docDefaults }: Telling["context"], id = ""): DocxStyleDisplay {
+  const style =
+    styles.get(id) ?? styles.values().find(style => style.isDefault && style.type === "paragraph");
+  return { fontAscii: docDefaults?.asciiFont, ...style?.display } as DocxStyleDisplay;
 }
 
 /** In half points. Text that is moved by less is aligned, and no power. */
@@ -71,10 +80,10 @@ class Teller {
   readonly boxes: XmlElement[] = [];
   hides = false;
   readonly #telling: Telling;
-  readonly #ofParagraph: DocxStyleDisplay | undefined;
+  readonly #ofParagraph: DocxStyleDisplay;
   readonly #fields: Field[] = [];
 
-  constructor(telling: Telling, ofParagraph: DocxStyleDisplay | undefined) {
+  constructor(telling: Telling, ofParagraph: DocxStyleDisplay) {
     this.#telling = telling;
     this.#ofParagraph = ofParagraph;
   }
@@ -139,12 +148,13 @@ class Teller {
   }
 
   #lookOf(rPr: Maybe): Look {
-    const own = this.#telling.context.styles.get(valOf(rPr, "w:rStyle") ?? "")?.display;
+    const { styles, themeFonts } = this.#telling.context;
+    const own = styles.get(valOf(rPr, "w:rStyle") ?? "")?.display;
     const style: DocxStyleDisplay = { ...this.#ofParagraph, ...own };
     const rise = integerOf(valOf(rPr, "w:position")) ?? 0;
     const moved = Math.abs(rise) < leastRise ? undefined : rise > 0 ? "superscript" : "subscript";
     return {
-      font: attributesOf(rPr, "w:rFonts")["w:ascii"] ?? style.fontAscii,
+      font: resolveRunFonts(attributesOf(rPr, "w:rFonts"), themeFonts).latin ?? style.fontAscii,
       height:
         oneOf(valOf(rPr, "w:vertAlign"), "superscript", "subscript", "baseline") ??
         style.vertAlign ??
@@ -208,6 +218,8 @@ class Teller {
     if (chart) return mark("chart", graphics.get(chart) ?? description);
     const diagram = found("dgm:relIds")?.attributes["r:dm"];
     if (diagram) return mark("diagram", graphics.get(diagram) ?? description);
+    const words = own.filter(({ name }) => name === "a:txBody").map(wordsDrawn);
+    if (words.some(text => text.trim())) return mark("drawing", words.join(" ¶ "));
     if (found("pic:pic", "v:imagedata")) return mark("picture", description);
     const art = own.find(({ name, attributes }) => name === "v:textpath" && attributes.string);
     return art?.attributes.string ?? (boxes.length > 0 ? "" : mark("drawing", description));
@@ -217,6 +229,20 @@ class Teller {
 /** Files keep some content in a second form for older programs. */
 const chosen = (alternatives: XmlElement) =>
   firstChild(alternatives, "mc:Choice") ?? firstChild(alternatives, "mc:Fallback");
+
+/** The text of a shape that stands on a canvas of its own, as slides have them. */
+const wordsDrawn = (body: XmlElement): string =>
+  childrenNamed(body, "a:p")
+    .map(paragraph =>
+      childrenNamed(paragraph, "a:r", "a:fld", "a:br")
+        .map(run => {
+          const font = (name: string) => firstChild(run, "a:rPr", name)?.attributes.typeface;
+          const text = run.name === "a:br" ? " " : textContent(firstChild(run, "a:t"));
+          return readableSigns(text, font("a:latin"), font("a:sym"));
+        })
+        .join(""),
+    )
+    .join(" ¶ ");
 
 /** Those of a drawing that none of its text boxes holds. */
 function ownElements(drawing: XmlElement): XmlElement[] {

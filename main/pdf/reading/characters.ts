@@ -26,6 +26,7 @@ export interface Character {
   isBeforeBlank: boolean;
   /** It stands for something that is no text, and makes no column. */
   readonly isSign?: boolean | undefined;
+  readonly isStruck?: boolean;
 }
 
 /** Letters that follow each other closely on one line. */

@@ -30,19 +30,23 @@ function inOrder(characters: readonly Character[]): readonly Character[] {
   return letters.toSorted(([a], [b]) => (a?.start ?? 0) - (b?.start ?? 0)).flat();
 }
 
+/** What is struck out stands between tildes. */
 function textOf(characters: readonly Character[]): string {
   const ordered = inOrder(characters);
-  return ordered.reduce((text, letter, index) => {
+  const text = ordered.reduce((text, letter, index) => {
     const previous = ordered[index - 1];
-    if (!previous) return letter.text;
+    const edge = !previous?.isStruck === !letter.isStruck ? "" : "~~";
+    if (!previous) return edge + letter.text;
     const isNext = letter.index === previous.index + 1;
     // A letter of another font may reach into the blank behind it.
     const narrowest = !isNext ? 0.045 : letter.isAfterGap ? 0.07 : 0.13;
     const size = letter.isAfterGap ? Math.max(sizeOf(previous), sizeOf(letter)) : sizeOf(letter);
     const isBlank =
       (isNext && letter.isAfterBlank) || letter.start - previous.end > narrowest * size;
-    return `${text}${isBlank ? " " : ""}${letter.text}`;
+    const blank = isBlank ? " " : "";
+    return text + (letter.isStruck ? blank + edge : edge + blank) + letter.text;
   }, "");
+  return ordered.at(-1)?.isStruck ? `${text}~~` : text;
 }
 
 /** The lines that pieces make, from the top. */

@@ -85,9 +85,11 @@ test.each<[string, Draw, string]>([
     "sans serif face",
   ],
   [
-    "struck-out words are told as such",
+    "struck-out words are told as such, also with a letter that is drawn late",
     page => {
-      page.drawText("Monday Friday", { x: 50, y: 500 });
+      page.drawText("M", { x: 50, y: 500 });
+      page.drawText("nday Friday", { x: 66.7, y: 500 });
+      page.drawText("o", { x: 60, y: 500 });
       page.drawLine({ start: { x: 50, y: 503 }, end: { x: 91, y: 503 } });
     },
     "~~Monday~~ Friday",

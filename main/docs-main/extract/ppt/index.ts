@@ -10,8 +10,6 @@ import { childrenOf, find, findAll, type PptRecord, recordAt, types } from "./re
 import { textsIn, textsOf } from "./text.ts";
 
 const ENCRYPTED_MARK = 0xf3d1c4df;
-/** A page's date, number, footer and header. */
-const pageEdgeKinds = [7, 8, 9, 10];
 const hiddenFlag = 4;
 
 /** Which of the document's lists. */
@@ -81,16 +79,13 @@ const stringIn = (record: PptRecord, part: number): string =>
     .find(({ type, instance }) => type === types.text && instance === part)
     ?.body.toString("utf16le") ?? "";
 
-/** All that the page says beside its slide. */
+/** All that the page says beside its slide. A star alone stands for its date, its number or what is on each page. */
 function notesIn(page: PptRecord, common: Omit<SlideParts, "outline">): string {
-  const isEdge = (shape: PptRecord) =>
-    pageEdgeKinds.includes(find(shape, types.placeholder)?.body.readUInt8(4) ?? 0);
-  const texts = findAll(page, types.shape)
-    .filter(shape => !isEdge(shape))
-    .flatMap(shape => findAll(shape, types.textBox))
-    .flatMap(textsIn);
+  const texts = findAll(page, types.textBox).flatMap(textsIn);
   const parts = { ...common, outline: [] };
-  return toldLines(texts.map(text => textElement(text, parts)));
+  return toldLines(
+    texts.filter(({ text }) => text.trim() !== "*").map(text => textElement(text, parts)),
+  );
 }
 
 /** The slides or pages of notes in one of the document's lists, each with the texts of its placeholders. */

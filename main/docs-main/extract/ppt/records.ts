@@ -15,7 +15,6 @@ export const types = {
   showInfo: 0x03f9,
   fontName: 0x0fb7,
   objectLink: 0x0bc1,
-  placeholder: 0x0bc3,
   textReference: 0x0f9e,
   textKind: 0x0f9f,
   textChars: 0x0fa0,

@@ -79,7 +79,8 @@ function tellingOf(doc: Node, { source, lists }: Looks): Omit<Telling, "graphics
 }
 
 function paragraphText(paragraph: Node, telling: Telling): string {
-  const element = tryParseXml(`<w:p>${paragraph.children.map(inlineXml).join("")}</w:p>`);
+  const { pPr } = paragraph.attrs;
+  const element = tryParseXml(`<w:p>${pPr}${paragraph.children.map(inlineXml).join("")}</w:p>`);
   if (!element) return paragraph.textContent;
   const { text, boxes } = tellParagraph(element, telling);
   const inBoxes = boxes.map(box =>

@@ -1,14 +1,13 @@
 import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
-import { shownLetters } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { withoutLooks } from "../../../../main/common/told/pieces.ts";
 import { sum } from "../../../../main/common/values.ts";
 import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
 import { type AgentDefinition, agentTool, errorOf } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
-import { findAll, OBJECT, replaceBetweenObjects, shownText } from "../editing/find.ts";
+import { findAll, OBJECT, replaceBetweenObjects } from "../editing/find.ts";
 import {
   alignmentChanges,
   formatParagraphs,
@@ -64,12 +63,7 @@ export function documentAgent(editor: Editor): AgentDefinition {
     return blocks;
   }
 
-  /** Where a text stands that was told, also in a font from before Unicode. */
-  const placesOf = (text: string, doc: Node) =>
-    findAll(doc, text, true, (node, { attrs }) => {
-      const { fontAscii = "" } = editor.looks.effective(attrs.pPr, rPrOf(node.marks));
-      return shownLetters(shownText(node), fontAscii);
-    });
+  const placesOf = (text: string, doc: Node) => findAll(doc, text, true, editor.looks);
 
   function change(edit: (tr: Transaction) => unknown): string {
     const before = blocksOf(editor.doc);

@@ -3,7 +3,7 @@ import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { Button, Checkbox, IconButton, SearchField } from "../../../../ui/index.ts";
 import { commonTexts, filled, notices } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
-import { findAll, replaceRanges } from "../editing/find.ts";
+import { findAll, replaceRanges, wordsIn } from "../editing/find.ts";
 import type { Range } from "../editing/format.ts";
 import { texts } from "../texts.ts";
 
@@ -30,12 +30,16 @@ export function FindBar({
   const [replacement, setReplacement] = useState("");
   const [mindCase, setMindCase] = useState(false);
   const { doc, selection } = editor.view.state;
-  const found = useMemo(() => findAll(doc, wanted, mindCase), [doc, wanted, mindCase]);
+  const found = useMemo(
+    () => findAll(doc, wanted, mindCase, editor.looks),
+    [doc, wanted, mindCase, editor],
+  );
   const current = found.findIndex(({ from, to }) => from === selection.from && to === selection.to);
 
   useEffect(() => {
     const { from, to } = editor.view.state.selection;
-    const selected = call > 0 && to - from < 100 ? editor.doc.textBetween(from, to) : "";
+    const isShort = call > 0 && to - from < 100;
+    const selected = isShort ? wordsIn(editor.doc, { from, to }, editor.looks) : "";
     if (selected && field.current) {
       setWanted(selected);
       // At once: selected only after the next drawing, it would take the first letter typed along.
@@ -55,7 +59,7 @@ export function FindBar({
     const range = found[current];
     if (!range) return next();
     editor.change(tr => replaceRanges(tr, [range], replacement, editor.looks));
-    showFrom(range.from + replacement.length, findAll(editor.doc, wanted, mindCase));
+    showFrom(range.from + replacement.length, findAll(editor.doc, wanted, mindCase, editor.looks));
   };
   const replaceAll = () => {
     editor.change(tr => replaceRanges(tr, found, replacement, editor.looks), false);
@@ -81,7 +85,7 @@ export function FindBar({
           onKeyDown={onKey(next)}
           onChange={({ target }) => {
             setWanted(target.value);
-            showFrom(selection.from, findAll(doc, target.value, mindCase));
+            showFrom(selection.from, findAll(doc, target.value, mindCase, editor.looks));
           }}
         />
         <output>

@@ -1,7 +1,8 @@
 import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
+import { shownLetters } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { textPattern } from "../../../../main/common/text-pattern.ts";
-import { inlineOf, nodes } from "../model/schema.ts";
+import { inlineOf, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
 import { marksForLetters, marksForWords, type Range } from "./format.ts";
 
@@ -11,16 +12,23 @@ export const OBJECT = "\ufffc";
 export const shownText = (node: Node): string =>
   node.text ?? (node.attrs.text.length === 1 ? node.attrs.text : OBJECT);
 
+/** A text of a node as its font shows it. */
+const shown = (text: string, node: Node, { attrs }: Node, looks: Looks): string =>
+  shownLetters(text, looks.font(attrs.pPr, rPrOf(node.marks)));
+
+/** The words of a range in one paragraph, as the page shows them. */
+export function wordsIn(doc: Node, { from, to }: Range, looks: Looks): string {
+  const $from = doc.resolve(from);
+  const node = $from.nodeAfter;
+  const words = doc.textBetween(from, to);
+  return node ? shown(words, node, $from.parent, looks) : words;
+}
+
 /**
- * Where a text stands, in order. What shows nothing does not part a word, and an accent may be written in any way. `read`
- * gives the text of a node, as long as that is.
+ * Where a text stands that the page shows, in order: also one in a font from before Unicode. What shows nothing does not
+ * part a word, and an accent may be written in any way.
  */
-export function findAll(
-  doc: Node,
-  wanted: string,
-  mindCase: boolean,
-  read: (node: Node, paragraph: Node) => string = shownText,
-): Range[] {
+export function findAll(doc: Node, wanted: string, mindCase: boolean, looks: Looks): Range[] {
   if (!wanted) return [];
   const pattern = textPattern(wanted, mindCase);
   const found: Range[] = [];
@@ -31,7 +39,7 @@ export function findAll(
     const markers: number[] = [];
     for (const node of paragraph.children) {
       if (node.type === nodes.marker) markers.push(text.length);
-      else text += read(node, paragraph);
+      else text += shown(shownText(node), node, paragraph, looks);
     }
     for (const { index, 0: match } of text.matchAll(pattern)) {
       const end = index + match.length;

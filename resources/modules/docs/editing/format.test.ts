@@ -27,7 +27,10 @@ test.each<[where: string, (tr: Transaction, looks: Looks) => Transaction]>([
   ["behind a sign", write],
   ["in the next line", (tr, looks) => write(splitParagraph(tr, looks))],
   ["over a sign", tr => write(tr.setSelection(TextSelection.create(tr.doc, 3, 4)))],
-  ["for each sign", (tr, looks) => replaceRanges(tr, findAll(tr.doc, "≥", true), "đỏ", looks)],
+  [
+    "for each sign",
+    (tr, looks) => replaceRanges(tr, findAll(tr.doc, "≥", true, looks), "đỏ", looks),
+  ],
 ])("words that are written %s have its look, but the font of the words around", async (_, edit) => {
   const sign = say("≥", w("rFonts", 'ascii="Symbol" hAnsi="Symbol"'), w("b"));
   const words = say("x", w("rFonts", 'ascii="Times New Roman"'));

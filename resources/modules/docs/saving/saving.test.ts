@@ -21,6 +21,7 @@ import { formatRuns, typeChanges } from "../editing/format.ts";
 import { pictureNode, roomAt } from "../editing/insert.ts";
 import { nodes } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
+import { Looks } from "../showing/looks.ts";
 import { bytesOfDocument } from "./index.ts";
 
 type Edit = (change: Transaction) => unknown;
@@ -28,7 +29,8 @@ type Edit = (change: Transaction) => unknown;
 /** The body after an edit of what lies from the start of one word to the end of another. */
 async function saved(body: string, first: string, last: string, edit: Edit): Promise<string> {
   const { doc, source } = await readSource(await smallDocx(body));
-  const [[start], [end]] = [findAll(doc, first, true), findAll(doc, last, true)];
+  const looks = new Looks(source);
+  const [start, end] = [first, last].map(word => findAll(doc, word, true, looks)[0]);
   const selection = TextSelection.create(doc, start?.from ?? 0, end?.to);
   const change = EditorState.create({ doc, selection }).tr;
   edit(change);

@@ -104,6 +104,16 @@ export class Looks {
     return { ...this.#defaults, ...defined(this.paragraph(pPr).format), ...this.run(rPr).type };
   }
 
+  /** The font that draws the letters of a run. */
+  font(pPr: string, rPr: string): string {
+    return (
+      this.run(rPr).type.fontAscii ??
+      this.paragraph(pPr).format.fontAscii ??
+      this.#defaults.fontAscii ??
+      ""
+    );
+  }
+
   #style(id: string | undefined): DocxStyleDisplay {
     const { styles } = this.source.context;
     return (styles.get(id ?? "") ?? styles.get(this.#usualStyle ?? ""))?.display ?? {};
