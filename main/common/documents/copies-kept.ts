@@ -1,8 +1,9 @@
-/** Unsaved work that fits its document's file no longer becomes a file of its own among the user's documents. */
-import { constants, copyFile, stat } from "node:fs/promises";
+/** Unsaved work that no longer fits its document's file becomes a file of its own among the user's documents. */
+import { readFile, stat } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import { platform } from "../../../platform/current.ts";
-import { createUnique, resolveDefaultSaveDir } from "../save-locations.ts";
+import { writeUnique } from "../new-file.ts";
+import { resolveDefaultSaveDir } from "../save-locations.ts";
 import { shell } from "../shell/state.ts";
 import { currentLanguage, makeTranslator } from "../translator.ts";
 import { removeCopy } from "./copy-origins.ts";
@@ -35,9 +36,7 @@ export async function keepAside(copy: string, document: string): Promise<void> {
   const stem = name.slice(0, name.length - extension.length);
   // Two files called alike would be told apart by nobody.
   const ownName = `${stem} (${clock.join(".")} ${day.join("-")})${extension}`;
-  const path = await createUnique(await resolveDefaultSaveDir(), ownName, target =>
-    copyFile(copy, target, constants.COPYFILE_EXCL),
-  );
+  const path = await writeUnique(await resolveDefaultSaveDir(), ownName, await readFile(copy));
   await removeCopy(copy);
   const say = (key: Parameters<typeof translate>[1], values?: Record<string, string>) =>
     translate(currentLanguage(), key, values);

@@ -1,5 +1,5 @@
 /** Beside each copy of unsaved work stands where it comes from: the document's path, and what its file held then. */
-import { rm, stat } from "node:fs/promises";
+import { rename, rm, stat } from "node:fs/promises";
 import { dirname, parse } from "node:path";
 import { z } from "zod";
 import { platform } from "../../../platform/current.ts";
@@ -25,6 +25,12 @@ export async function noteOrigin(copy: string, document: string, stamp?: Stamp):
 /** Nothing for a copy of an earlier version. */
 export async function originOf(copy: string): Promise<Origin | undefined> {
   return stored.safeParse(await readJsonOrNull(originPath(copy))).data;
+}
+
+/** Gives a copy another name, with its origin. */
+export async function moveCopy(copy: string, to: string): Promise<void> {
+  await rename(copy, to);
+  await rename(originPath(copy), originPath(to)).catch(() => {});
 }
 
 /** The copy first: an origin alone means nothing. */

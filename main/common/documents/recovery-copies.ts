@@ -9,7 +9,14 @@ import { accountOf, readSession } from "../session.ts";
 import { leftoversOf } from "../temporary-files.ts";
 import { inTurn } from "../turns.ts";
 import { keepAside } from "./copies-kept.ts";
-import { isGone, isUpToDate, originEnding, originOf, removeCopy } from "./copy-origins.ts";
+import {
+  isGone,
+  isUpToDate,
+  moveCopy,
+  originEnding,
+  originOf,
+  removeCopy,
+} from "./copy-origins.ts";
 
 const hashOf = (text: string) => createHash("sha1").update(text).digest("hex");
 
@@ -112,7 +119,8 @@ export class RecoveryCopies {
       const found = await Promise.all([stat(copy), stat(document)]).catch(() => undefined);
       if (!found) return undefined;
       if (isDamaged || (await isUpToDate(copy, document))) return copy;
-      await keepAside(copy, document);
+      // On a full disk it stays where it is, and the document opens all the same.
+      await keepAside(copy, document).catch(() => {});
       return undefined;
     });
   }
@@ -120,7 +128,7 @@ export class RecoveryCopies {
   async #takeNobodys(document: string, copy: string): Promise<void> {
     const nobodys = this.pathFor(document, "");
     if (nobodys !== copy && !(await stat(copy).catch(() => undefined)))
-      await rename(nobodys, copy).catch(() => {});
+      await moveCopy(nobodys, copy).catch(() => {});
   }
 
   /** The user wants none of the work that she was offered. Never fails. */

@@ -1,6 +1,5 @@
-import { rename } from "node:fs/promises";
 import { keepAside } from "./copies-kept.ts";
-import { noteOrigin, originOf, removeCopy } from "./copy-origins.ts";
+import { moveCopy, noteOrigin, originOf, removeCopy } from "./copy-origins.ts";
 import type { FileGuard } from "./file-guard.ts";
 import {
   inTurnOfCopy,
@@ -93,9 +92,8 @@ export class UnsavedWork {
       const before = this.#copyOf(file);
       if (owners.get(before) !== this) return;
       const copy = this.#copyOf(to);
-      await noteOrigin(copy, to, (await originOf(before))?.stamp);
-      await rename(before, copy);
-      await removeCopy(before);
+      await moveCopy(before, copy);
+      await noteOrigin(copy, to, (await originOf(copy))?.stamp);
       owners.delete(before);
       owners.set(copy, this);
     });
