@@ -58,17 +58,19 @@ export function isCurrentSession(session: AccountSession): boolean {
   return readSession()?.accessToken === session.accessToken;
 }
 
+/** The account that is signed in, if any. */
+export function currentAccount(): string | undefined {
+  const session = readSession();
+  return session ? accountOf(session) : undefined;
+}
+
 /**
  * Remembers who is signed in. The function that it gives tells whether that is so still, be it in another session: what
  * one user has begun goes on in nobody else's name.
  */
 export function sameAccount(): () => boolean {
-  const current = () => {
-    const session = readSession();
-    return session && accountOf(session);
-  };
-  const before = current();
-  return () => current() === before;
+  const before = currentAccount();
+  return () => currentAccount() === before;
 }
 
 /** The headers that the gateway, Drive and other services of the maker know an account by. */

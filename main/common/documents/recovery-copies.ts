@@ -5,7 +5,7 @@ import { basename, dirname, join } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { openZip } from "../archive/zip.ts";
 import { isCompoundFile } from "../office-crypto/index.ts";
-import { accountOf, readSession } from "../session.ts";
+import { currentAccount } from "../session.ts";
 import { leftoversOf } from "../temporary-files.ts";
 import { inTurn } from "../turns.ts";
 import { keepAside } from "./copies-kept.ts";
@@ -25,8 +25,8 @@ const idOf = (document: string) => hashOf(document).slice(0, 16);
 
 /** Ends the names of a user's copies: what one has not saved is shown to nobody else. Empty while nobody is signed in. */
 export function markOfUser(): string {
-  const session = readSession();
-  return session ? `-${hashOf(accountOf(session)).slice(0, 8)}` : "";
+  const account = currentAccount();
+  return account ? `-${hashOf(account).slice(0, 8)}` : "";
 }
 
 /** The name of a copy with the mark of its user, also while that is being stored under another one. */

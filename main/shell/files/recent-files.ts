@@ -7,7 +7,7 @@ import { isOpenDraft } from "../../common/documents/index.ts";
 import { fileTypeOf } from "../../common/file-types.ts";
 import { JsonRecord } from "../../common/json-file.ts";
 import { isInDriveCache } from "../../common/save-locations.ts";
-import { accountOf, readSession } from "../../common/session.ts";
+import { currentAccount } from "../../common/session.ts";
 
 interface RememberedFile extends RecentFile {
   /** Who has opened the copy of a Drive file. Whatever is saved in it goes to Drive in that name. */
@@ -34,11 +34,6 @@ export function isAnothersCopy(path: string): boolean {
 
 const isAnothers = ({ account }: RememberedFile) =>
   account !== undefined && account !== currentAccount();
-
-function currentAccount(): string | undefined {
-  const session = readSession();
-  return session ? accountOf(session) : undefined;
-}
 
 /** The file is read once in a run. */
 function remembered(): RememberedFile[] {

@@ -5,6 +5,7 @@ import { baseName } from "../../common/base-name.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../../common/json-file.ts";
 import { driveCacheFolder } from "../../common/save-locations.ts";
+import { currentAccount } from "../../common/session.ts";
 import { DriveError } from "./client/errors.ts";
 import type { DriveOpenReply } from "./client/records.ts";
 
@@ -16,8 +17,9 @@ export interface CachedCopy {
   readonly entity: string;
   /** The copy's file name in the entity's folder. */
   readonly name: string;
-  /** The Drive user who opened it. */
+  /** The Drive user who opened it, and the account of that user: Drive itself may be away. */
   readonly user: string;
+  readonly account?: string | undefined;
   readonly version: number;
   readonly fileModified: string | null;
   readonly sha256: string | null;
@@ -33,6 +35,7 @@ const storedCopy = z.object({
   entity: z.string(),
   name: z.string(),
   user: z.string(),
+  account: z.string().optional(),
   version: z.number(),
   fileModified: z.string().nullable(),
   sha256: z.string().nullable(),
@@ -128,16 +131,17 @@ export const noVersion = "-";
 /** Notes that the file at this path is what the site holds. */
 export async function rememberInStep(
   path: string,
-  site: Pick<CachedCopy, "entity" | "user" | "version" | "fileModified" | "sha256">,
+  site: Pick<CachedCopy, "entity" | "user" | "account" | "version" | "fileModified" | "sha256">,
   file?: { size: number; mtimeMs: number },
 ): Promise<CachedCopy> {
   const { size, mtimeMs } = file ?? (await stat(path));
-  const { entity, user, version, fileModified, sha256 } = site;
+  const { entity, user, account = currentAccount(), version, fileModified, sha256 } = site;
   const name = basename(path);
   const copy = {
     entity,
     name,
     user,
+    account,
     version,
     fileModified,
     sha256,
@@ -147,6 +151,11 @@ export async function rememberInStep(
   };
   await writeCopy(copy);
   return copy;
+}
+
+/** Whether a copy waits for somebody else than who is there now, and who need not know of it. */
+export function isAnothers({ account }: CachedCopy): boolean {
+  return account !== undefined && account !== currentAccount();
 }
 
 /** Whether the copy was changed since it was last in step. */

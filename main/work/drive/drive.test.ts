@@ -545,12 +545,19 @@ test("an upload does not go on in the name of somebody who signs in meanwhile", 
   expect((await colleague.versions(entity)).versions).toHaveLength(1);
 });
 
-test("a start tells nobody of the files that wait for another user", async () => {
+test.each([
+  ["another user", () => services.signIn("minh.tran")],
+  ["nobody", () => services.signOut()],
+  [
+    "another user without a network",
+    () => services.signIn("minh.tran").then(() => services.cutNetwork()),
+  ],
+])("a start with %s tells nothing of the files that wait for their own", async (_, change) => {
   const { path } = await newDocument();
   await saveUnsent(path, "của Lan");
   const damaged = await newDocument("khác.md");
   writeFileSync(damaged.path, "lạ");
-  await services.signIn("minh.tran");
+  await change();
   await (await services.restarted()).sendLeftOver();
   expect([services.platform.system.toasts, services.platform.dialogs.shown]).toEqual([[], []]);
 });

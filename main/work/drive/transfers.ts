@@ -3,6 +3,7 @@ import { basename } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import type { Window } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { sameAccount } from "../../common/session.ts";
 import { localName } from "./cached-copies.ts";
 import { withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
@@ -28,10 +29,11 @@ export async function downloadFile(id: string): Promise<string | null> {
   return filePath;
 }
 
-/** Lets the user choose files to upload; null when there are none. */
+/** Lets the user choose files to upload; null when there are none, or when she has left the question to the next user. */
 export async function pickFiles() {
+  const isHers = sameAccount();
   const { filePaths } = await platform.dialogs.open(dialogParent(), { multiple: true });
-  if (!filePaths.length) return null;
+  if (!filePaths.length || !isHers()) return null;
   return Promise.all(
     filePaths.map(async path => ({
       ten: basename(path),

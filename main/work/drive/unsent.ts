@@ -7,6 +7,7 @@ import {
   type CachedCopy,
   entityAt,
   hasUnsentChanges,
+  isAnothers,
   noVersion,
   readCopy,
   writeCopy,
@@ -70,17 +71,11 @@ async function retry(): Promise<void> {
   await bringBack().catch(() => {});
   for (const entity of waiting.keys()) {
     const copy = await readCopy(entity);
-    if (inConflict.has(entity) || copy?.isLeft || (copy && (await isAnothers(copy)))) continue;
+    if (inConflict.has(entity) || copy?.isLeft || (copy && isAnothers(copy))) continue;
     const question = await inCopyTurn(entity, () => deliver(entity));
     // The other files do not wait for the user.
     void question?.();
   }
-}
-
-/** Whether a copy waits for somebody else than who is there now, and who need not know of it. */
-async function isAnothers({ user }: CachedCopy): Promise<boolean> {
-  const session = await ensureDriveSession();
-  return session.san && session.user !== user;
 }
 
 /** Copies that have stepped aside for another user of this computer wait again when their own user is there. */
@@ -110,7 +105,7 @@ async function takeLeftOver(entity: string): Promise<void> {
   const copy = await readCopy(entity);
   if (!copy || !(await hasUnsentChanges(copy).catch(() => true))) return;
   if (await holdsOwnSave(copy).catch(() => true)) waiting.set(entity, { told: false });
-  else if (!(await isAnothers(copy))) await giveUpCopy(copy);
+  else if (!isAnothers(copy)) await giveUpCopy(copy);
 }
 
 /**
@@ -147,7 +142,7 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
 
 async function settleConflict(entity: string, error: DriveError): Promise<void> {
   const copy = await readCopy(entity);
-  if (!copy || (await isAnothers(copy)) || inConflict.has(entity)) return;
+  if (!copy || isAnothers(copy) || inConflict.has(entity)) return;
   inConflict.add(entity);
   const seen = await timeOfConflict(copy, error);
   const overwrite = await asksToOverwrite(copy.name, copy.version, error).catch(() => false);

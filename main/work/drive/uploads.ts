@@ -7,7 +7,7 @@ import { platform } from "../../../platform/current.ts";
 import type { Page } from "../../../platform/index.ts";
 import { withFileSource } from "../../common/byte-source.ts";
 import { JsonRecord } from "../../common/json-file.ts";
-import { accountOf, readSession, sameAccount } from "../../common/session.ts";
+import { currentAccount, sameAccount } from "../../common/session.ts";
 import { shell } from "../../common/shell/state.ts";
 import { inTurn } from "../../common/turns.ts";
 import { LeftError } from "./client/errors.ts";
@@ -46,8 +46,7 @@ interface LocalFile {
 /** Puts a file of this computer into the store of whoever is signed in now. `page` hears of the outcome. */
 export async function uploadFile(page: Page, file: LocalFile): Promise<void> {
   const isHers = sameAccount();
-  const session = readSession();
-  const upload = { id: randomUUID(), account: session ? accountOf(session) : "", ten: file.ten };
+  const upload = { id: randomUUID(), account: currentAccount() ?? "", ten: file.ten };
   const isWanted = () => isHers() && underWay.has(upload);
   underWay.add(upload);
   note([...unfinished.read(), upload]);
@@ -102,8 +101,7 @@ export async function mayLeaveUploads(): Promise<boolean> {
 /** Tells whoever is signed in which of her files did not reach Drive, since she or the application had to leave. */
 export function tellOfLeftUploads(): Promise<void> {
   return inTurn("left uploads", async () => {
-    const session = readSession();
-    const account = session && accountOf(session);
+    const account = currentAccount();
     const isUnderWay = ({ id }: Upload) => underWay.values().some(upload => upload.id === id);
     const left = unfinished.read().filter(each => each.account === account && !isUnderWay(each));
     if (!left.length) return;
