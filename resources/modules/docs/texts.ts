@@ -164,6 +164,8 @@ export const texts = textsOf({
   noList: ["Không", "None"],
   bullets: ["Dấu đầu dòng", "Bullets"],
   numbers: ["Đánh số", "Numbers"],
+  countOn: ["Đánh số tiếp danh sách trên", "Continue the List Above"],
+  beginAnew: ["Đánh số lại từ 1", "Restart at 1"],
   indentLeft: ["Thụt trái (cm)", "Left indent (cm)"],
   indentRight: ["Thụt phải (cm)", "Right indent (cm)"],
   indentFirst: ["Thụt dòng đầu (cm)", "First line (cm)"],

@@ -1,6 +1,7 @@
 import type { ListKind } from "../../../../main/docx/index.ts";
 import type { IconName } from "../../../../ui/index.ts";
 import { type Command, command, field, filled } from "../../common/index.ts";
+import { countings } from "../editing/counting.ts";
 import type { Editor } from "../editing/editor.ts";
 import {
   type Alignment,
@@ -80,6 +81,13 @@ export function formatCommands(editor: Editor) {
     checked: list === kind,
     run: () => editor.change(tr => setList(tr, list === kind ? "none" : kind, looks)),
   });
+  const counting = (name: "countOn" | "beginAnew"): Command => ({
+    label: texts[name],
+    get when() {
+      return when && countings(view.state, looks)[name] !== undefined;
+    },
+    run: () => editor.change(tr => countings(tr, looks)[name]?.(tr) ?? tr),
+  });
   return {
     bold: toggle("bold", "Ctrl+B"),
     italic: toggle("italic", "Ctrl+I"),
@@ -90,6 +98,8 @@ export function formatCommands(editor: Editor) {
     "align-justify": aligning("justify", "alignJustify"),
     bullets: listing("bullet", "bullets"),
     numbers: listing("ordered", "numbers"),
+    "go-on-counting": counting("countOn"),
+    "begin-anew": counting("beginAnew"),
     level: command({
       label: texts.level,
       when,

@@ -12,7 +12,16 @@ import { formatCommands } from "./format.ts";
 import { insertCommands } from "./insert.ts";
 import type { Stage } from "./stage.ts";
 
-type Name = DocsCommand | "password" | "font" | "size" | "level" | "bullets" | "numbers";
+type Name =
+  | DocsCommand
+  | "password"
+  | "font"
+  | "size"
+  | "level"
+  | "bullets"
+  | "numbers"
+  | "go-on-counting"
+  | "begin-anew";
 export type Commands = Readonly<Record<Name, Command>>;
 
 export function commandsOf(stage: Stage): Commands {
@@ -95,7 +104,7 @@ export function menusOf(commands: Commands): CommandMenu[] {
     ),
     menu(
       texts.format,
-      "bold italic underline - align-left align-center align-right align-justify - font-dialog paragraph-dialog",
+      "bold italic underline - align-left align-center align-right align-justify - font-dialog paragraph-dialog - go-on-counting begin-anew",
     ),
     menu(texts.tools, "word-count shortcuts"),
   ];

@@ -1,0 +1,62 @@
+import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import { expect, test } from "vitest";
+import { p, pPr, say, smallDocx, w } from "../../../../main/docx/testing.ts";
+import { readSource } from "../model/source.ts";
+import { additionsTo } from "../paging/labels.ts";
+import { Looks } from "../showing/looks.ts";
+import { countings } from "./counting.ts";
+import { setList } from "./paragraph-kinds.ts";
+
+const level = (format: string, text: string) =>
+  w(
+    "lvl",
+    'ilvl="0"',
+    w("start", 'val="1"'),
+    w("numFmt", `val="${format}"`),
+    w("lvlText", `val="${text}"`),
+  );
+const lists: Record<string, string> = {
+  q: level("decimal", "Câu %1."),
+  a: level("upperLetter", "%1."),
+};
+const numbering = `<w:numbering>${Object.values(lists)
+  .map((levels, i) => w("abstractNum", `abstractNumId="${i}"`, levels))
+  .join("")}${Object.keys(lists)
+  .map((_, i) => w("num", `numId="${i + 1}"`, w("abstractNumId", `val="${i}"`)))
+  .join("")}</w:numbering>`;
+
+/** Each letter is a paragraph: a question, an answer, plain text or a heading. */
+const paragraph = (letter: string) => {
+  const at = Object.keys(lists).indexOf(letter);
+  const kind =
+    letter === "h"
+      ? w("outlineLvl", 'val="0"')
+      : at < 0
+        ? ""
+        : w("numPr", "", w("ilvl", 'val="0"'), w("numId", `val="${at + 1}"`));
+  return p(pPr(kind), say("x"));
+};
+
+type Step = (tr: Transaction, looks: Looks) => Transaction;
+const number: Step = (tr, looks) => setList(tr, "ordered", looks);
+const countOn: Step = (tr, looks) => countings(tr, looks).countOn?.(tr) ?? tr;
+const beginAnew: Step = (tr, looks) => countings(tr, looks).beginAnew?.(tr) ?? tr;
+
+test.each<[what: string, paper: string, at: number, step: Step, labels: string]>([
+  ["a question below plain answers counts on", "q--.", 3, number, "Câu 1. Câu 2."],
+  ["a question right below lettered answers too", "qaa.", 3, number, "Câu 1. A. B. Câu 2."],
+  ["below a heading it begins anew", "q-h.", 3, number, "Câu 1. 1."],
+  ["the second half of a list begins anew", "qqqq", 2, beginAnew, "Câu 1. Câu 2. Câu 1. Câu 2."],
+  ["a list joins the one above", "q-a", 2, countOn, "Câu 1. Câu 2."],
+])("%s", async (_what, paper, at, step, labels) => {
+  const bytes = await smallDocx([...paper].map(paragraph).join(""), {
+    "word/numbering.xml": numbering,
+  });
+  const { doc, source } = await readSource(bytes);
+  const looks = new Looks(source);
+  const { tr } = EditorState.create({ doc, selection: TextSelection.create(doc, at * 3 + 2) });
+  const shown = additionsTo(step(tr, looks).doc, looks).flatMap(
+    ({ attrs }) => attrs["data-label"] ?? [],
+  );
+  expect(shown.join(" ")).toBe(labels);
+});
