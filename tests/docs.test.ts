@@ -15,11 +15,13 @@ import { newDocx } from "../main/docx/new/index.ts";
 import {
   drawing,
   field,
+  frame,
   p,
   picture,
   pPr,
   r,
   say,
+  shape,
   smallDocx,
   tbl,
   tc,
@@ -308,6 +310,18 @@ test("no line runs under a picture that stands beside the text", async () => {
     ).length;
   });
   expect(under).toBe(0);
+});
+
+test("a text box shows what it holds, and covers no text below it", async () => {
+  const text = `<wps:txbx>${w("txbxContent", "", p(say("một")), p(say("hai")), p(say("ba")), p(say("bốn")))}</wps:txbx>`;
+  const boxes = ["", "<a:spAutoFit/>"].map(fit =>
+    p(drawing(shape(frame(952_500, 476_250), `${text}<wps:bodyPr>${fit}</wps:bodyPr>`))),
+  );
+  const { text: paper } = await opened("Hộp chữ", boxes.join(""));
+  const heights = await paper
+    .locator(".box-text")
+    .evaluateAll(all => all.map(one => one.getBoundingClientRect().height > 51));
+  expect(heights).toEqual([false, true]);
 });
 
 test("a row that is longer than a page runs on, and the PDF has each section's own paper", async () => {

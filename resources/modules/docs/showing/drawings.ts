@@ -188,6 +188,11 @@ async function boxText(box: Shape, { rootCss, blocks }: Drawer): Promise<HTMLEle
     padding: `${insetTopPx}px ${insetRightPx}px ${insetBottomPx}px ${insetLeftPx}px`,
     color: colourCss(box.textColor),
     "white-space": box.nowrap && "pre",
+    // What a box cannot hold does not show, on paper neither: else it would cover the text below. One line always does.
+    ...(box.heightPx && {
+      "max-height": `max(${box.heightPx}px, calc(1lh + ${insetTopPx + insetBottomPx}px))`,
+      overflow: "clip",
+    }),
   });
   const text = box.content ? [await blocks(box.content)] : box.paras.map(lineOf);
   return make("span", "box-text", rootCss + style, ...text);

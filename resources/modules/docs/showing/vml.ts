@@ -104,6 +104,8 @@ function boxOf(
   const picture = context.mediaByRid.get(attributesOf(shape, "v:imagedata")["r:id"] ?? "");
   // An outline of its own is not drawn, and a rectangle in its place would cover the text.
   const isPlain = !picture && !path && !type.endsWith("_t75");
+  const grows = /mso-fit-shape-to-text:t/.test(attributesOf(shape, "v:textbox").style ?? "");
+  const height = Math.abs(toY - y);
   const { endarrow = "none" } = attributesOf(shape, "v:stroke");
   return {
     paras: [],
@@ -112,7 +114,7 @@ function boxOf(
     offsetXEmu: Math.min(x, toX) * EMU_PER_PX,
     offsetYEmu: Math.min(y, toY) * EMU_PER_PX,
     widthPx: Math.abs(toX - x) || (text ? undefined : 0),
-    heightPx: Math.abs(toY - y),
+    ...(grows ? { minHeightPx: height } : { heightPx: height }),
     lineDiag: true,
     flipH: flip.includes("x") !== toX < x || undefined,
     flipV: flip.includes("y") !== toY < y || undefined,
