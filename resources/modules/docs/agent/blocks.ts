@@ -1,5 +1,6 @@
 /** The document as the model reads it: a numbered list of paragraphs and tables. */
 import type { Node } from "prosemirror-model";
+import { z } from "zod";
 import { mark } from "../../../../main/common/told/marks.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import { linesIn, linesOf, withLabels } from "../../../../main/docx/told/lines.ts";
@@ -15,6 +16,9 @@ export interface Block {
   readonly from: number;
   readonly to: number;
 }
+
+/** The number of a block, a row or a column in what the model sends. */
+export const index = z.int().min(0);
 
 export function blocksOf(doc: Node): Block[] {
   const blocks: Block[] = [];
