@@ -150,12 +150,13 @@ function syncHighlight(properties: string, { highlight }: TextRun): string {
   return written === old ? properties : putChild(properties, written, RUN_PROPERTY_ORDER);
 }
 
+/** The properties of a run, or those that a list level gives to runs, with another fill in the place of their own. */
+export const withTextFill = (properties: string, fill: string): string =>
+  putChild(properties, fill, RUN_PROPERTY_ORDER);
+
 /** A run or field with another fill in the place of its own. */
-export function withRunFill(xml: string, fill: string): string {
-  return editOrAddChild(xml, "a:rPr", RUN_ORDER, properties =>
-    putChild(properties, fill, RUN_PROPERTY_ORDER),
-  );
-}
+export const withRunFill = (xml: string, fill: string): string =>
+  editOrAddChild(xml, "a:rPr", RUN_ORDER, properties => withTextFill(properties, fill));
 
 function setRunColor(properties: string, color: Color): string {
   const old = childXml(childXml(properties, "a:solidFill"), "a:srgbClr");

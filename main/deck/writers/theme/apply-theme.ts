@@ -7,7 +7,7 @@ import { writeSlideBackground } from "../slide/background.ts";
 import { listMastersAndLayouts } from "../slide/master-view.ts";
 import { editedSinceTheme, noteTheme, takeBackTheme } from "./first-colors.ts";
 import { isOpaquePicture } from "./opaque-picture.ts";
-import { paintWords, readPage, runsIn } from "./paint-words.ts";
+import { paintStyles, paintWords, readPage, runsIn } from "./paint-words.ts";
 import { recolorSlidesToTheme } from "./recolor.ts";
 import { inOwnSlots, nameGround, nameWords, schemesShown } from "./scheme-roles.ts";
 import { isWholeScheme, rewriteAllThemes, type ThemeEdit } from "./theme-edit.ts";
@@ -49,19 +49,21 @@ export function applyThemeEdit(
   if (lt1 !== undefined) nameGround(opened);
 
   const theme = [dk1, lt1].flatMap(color => (color ? opaque(color) : []));
-  const keepLegible = (page: SlideModel | null) => {
-    const colors = page && colorsFor(page, opened, before.get(page.path)?.words ?? [], theme);
-    if (colors?.size) paintWords(archive, page as SlideModel, colors);
-    return Boolean(colors?.size);
+  const keepLegible = (page: SlideModel, paint: typeof paintWords) => {
+    const colors = colorsFor(page, opened, before.get(page.path)?.words ?? [], theme);
+    if (colors.size > 0) paint(archive, page, colors);
+    return colors.size > 0;
   };
-  for (const { partPath } of listMastersAndLayouts(archive))
-    keepLegible(readPage(archive, partPath));
+  for (const { partPath } of listMastersAndLayouts(archive)) {
+    const page = readPage(archive, partPath);
+    if (page) keepLegible(page, paintStyles);
+  }
   deck.slides = reparseDeck(opened).deck.slides;
   const bare = lt1 === undefined ? [] : deck.slides.filter(slide => !slide.background);
   for (const slide of bare) writeSlideBackground(opened, slide, opaque(lt1 as string));
   commitDeck(opened);
   deck.slides = deck.slides.map(slide =>
-    keepLegible(slide) ? (readPage(archive, slide.path) ?? slide) : slide,
+    keepLegible(slide, paintWords) ? (readPage(archive, slide.path) ?? slide) : slide,
   );
   const isChanged = [...archive.entries].some(
     ([path, bytes]) => bytes !== found.get(path) && !sameBytes(bytes, found.get(path)),

@@ -1,12 +1,15 @@
 /** Gives single runs of a slide's text a colour of their own, wherever on the slide they stand. */
-import { editSpans } from "../../../common/xml/patch.ts";
+import { editChildren, editOrAddChild, editSpans } from "../../../common/xml/patch.ts";
 import type { XmlSpan } from "../../../common/xml/tags.ts";
 import type { Color, SlideElement, SlideModel, TextRun } from "../../model/index.ts";
 import { loadSlide, type PptxArchive } from "../../reader/index.ts";
 import { resolveRelTarget } from "../../reader/package/part-paths.ts";
+import { isShape } from "../element/place.ts";
+import { storeElementXml } from "../element/serialize.ts";
+import { commitSlide } from "../file/slide-xml.ts";
 import { fillXml } from "../paint/fill.ts";
 import { loadMasterOrLayoutView } from "../slide/master-view.ts";
-import { withRunFill } from "../text/patch-runs.ts";
+import { withRunFill, withTextFill } from "../text/patch-runs.ts";
 import { isBreakRun } from "../text/text-xml.ts";
 
 /** The beginning of a run or field, with the tag of its properties if it has any. */
@@ -50,6 +53,43 @@ export function paintWords(
     const painted = editSpans(text, spans, (run, _, { color }) => withRunFill(run, fillXml(color)));
     archive.writeText(path, painted);
   }
+}
+
+/**
+ * `paintWords` for a layout or master. The words of its placeholders are only examples: slides take the colour from the
+ * style of their level.
+ */
+export function paintStyles(
+  archive: PptxArchive,
+  page: SlideModel,
+  colors: ReadonlyMap<TextRun, Color>,
+): void {
+  const others = new Map(colors);
+  for (const element of page.elements) {
+    if (!isShape(element) || !element.placeholder) continue;
+    for (const { level = 0, runs } of element.text?.paragraphs ?? []) {
+      const examples = runs.filter(run => run.colorInherited && others.delete(run));
+      const color = examples[0] && colors.get(examples[0]);
+      if (!color) continue;
+      storeElementXml(element, withLevelColor(element.anchor.originalXml, level, color));
+      page.structureDirty = true;
+    }
+  }
+  if (page.structureDirty) commitSlide(archive, page);
+  if (others.size > 0) paintWords(archive, page, others);
+}
+
+const LEVELS = ["a:defPPr", ...[1, 2, 3, 4, 5, 6, 7, 8, 9].map(level => `a:lvl${level}pPr`)];
+
+function withLevelColor(shape: string, level: number, color: Color): string {
+  const colored = (properties: string) => withTextFill(properties, fillXml(color));
+  return editChildren(shape, "p:txBody", body =>
+    editOrAddChild(body, "a:lstStyle", ["a:bodyPr", "a:lstStyle", "a:p"], style =>
+      editOrAddChild(style, `a:lvl${level + 1}pPr`, [...LEVELS, "a:extLst"], properties =>
+        editOrAddChild(properties, "a:defRPr", ["a:defRPr", "a:extLst"], colored),
+      ),
+    ),
+  );
 }
 
 type StoredRun = XmlSpan & { readonly path: string };
