@@ -37,6 +37,14 @@ export interface RunOnGround {
   readonly grounds: readonly Ground[];
 }
 
+/** What is behind the words of a slide. */
+export interface SlideGrounds {
+  /** Those with words, in the order of the file. */
+  readonly runs: readonly RunOnGround[];
+  /** By the id of the chart. */
+  readonly charts: ReadonlyMap<string, Ground>;
+}
+
 /** From the slide into the box of a node, and back. */
 interface Space {
   into(point: Pair): Pair;
@@ -63,15 +71,14 @@ const PICTURE: Paint = { alpha: 1 };
 const WIDTH_PX = 960;
 
 /**
- * The runs with words on a slide, in the order of the file, without those of its layout and master. Texts are measured
- * by estimate, so that it is the same on every computer. `isOpaque` tells of a picture's part whether it hides what is
- * behind it.
+ * What is behind the words of a slide, but for those of its layout and master. Texts are measured by estimate, so that
+ * it is the same on every computer. `isOpaque` tells of a picture's part whether it hides what is behind it.
  */
-export function runsOnGrounds(
+export function groundsOf(
   slide: SlideModel,
   size: SlideSize,
   isOpaque: (picture: string) => boolean = () => true,
-): RunOnGround[] {
+): SlideGrounds {
   const metrics = new FallbackMetrics();
   const scene = renderSlide(slide, size, {
     fitWidthPx: WIDTH_PX,
@@ -82,6 +89,7 @@ export function runsOnGrounds(
   const paper = { x: 0, y: 0, w: scene.widthPx, h: scene.heightPx };
   const layers: Layer[] = [];
   const found: RunOnGround[] = [];
+  const charts = new Map<string, Ground>();
   let text = 0;
   const sources = sourcesOf(slide.elements);
 
@@ -145,6 +153,7 @@ export function runsOnGrounds(
       }
     } else if (node.type === "chart") {
       paint(node.bgFill, box, space);
+      charts.set(node.sourceId, groundAt(layers, space.outOf([box.w / 2, box.h / 2])));
       paint(node.plotRect?.fill, node.plotRect ?? box, space);
     }
   };
@@ -152,7 +161,7 @@ export function runsOnGrounds(
   paint({ kind: "solid", color: "#FFFFFF" }, paper, wholeSlide);
   paint(scene.background, paper, wholeSlide);
   for (const node of scene.nodes) visit(node, wholeSlide);
-  return found;
+  return { runs: found, charts };
 }
 
 /** Each one once. */

@@ -1,10 +1,11 @@
 import type { Color, SlideModel, TextRun } from "../../model/index.ts";
 import { type OpenedDeck, reparseDeck } from "../../reader/index.ts";
-import { type RunOnGround, runsOnGrounds } from "../../render/grounds.ts";
+import { groundsOf, type RunOnGround } from "../../render/grounds.ts";
 import { commitDeck } from "../file/slide-xml.ts";
 import { opaque } from "../paint/fill.ts";
 import { writeSlideBackground } from "../slide/background.ts";
 import { listMastersAndLayouts } from "../slide/master-view.ts";
+import { chartWordsOf, keepChartsLegible } from "./chart-words.ts";
 import { editedSinceTheme, noteTheme, takeBackTheme } from "./first-colors.ts";
 import { isOpaquePicture } from "./opaque-picture.ts";
 import { paintStyles, paintWords, readPage, runsIn } from "./paint-words.ts";
@@ -50,9 +51,11 @@ export function applyThemeEdit(
 
   const theme = [dk1, lt1].flatMap(color => (color ? opaque(color) : []));
   const keepLegible = (page: SlideModel, paint: typeof paintWords) => {
-    const colors = colorsFor(page, opened, before.get(page.path)?.words ?? [], theme);
+    const [was, now] = [before.get(page.path), wordsOf(opened, page)];
+    if (!was) return false;
+    const colors = colorsFor(page, now.words, was.words, theme);
     if (colors.size > 0) paint(archive, page, colors);
-    return colors.size > 0;
+    return keepChartsLegible(archive, was.charts, now.charts, theme) || colors.size > 0;
   };
   for (const { partPath } of listMastersAndLayouts(archive)) {
     const page = readPage(archive, partPath);
@@ -80,6 +83,7 @@ const sameBytes = (one: Uint8Array, other: Uint8Array | undefined) =>
 /** A slide, layout or master as a change of theme finds it. */
 interface Page {
   readonly words: readonly RunOnGround[];
+  readonly charts: ReadonlyMap<string, readonly Seen[]>;
   /** Of a slide. */
   readonly scheme?: ThemeEdit["colors"] | undefined;
 }
@@ -91,17 +95,18 @@ function lookAt(opened: OpenedDeck, isMeant: (path: string) => boolean): Map<str
     isMeant(partPath) ? (readPage(archive, partPath) ?? []) : [],
   );
   return new Map([
-    ...behind.map((page): [string, Page] => [page.path, { words: wordsOf(opened, page) }]),
+    ...behind.map((page): [string, Page] => [page.path, wordsOf(opened, page)]),
     ...deck.slides.flatMap((slide, i): [string, Page][] =>
-      isMeant(slide.path)
-        ? [[slide.path, { words: wordsOf(opened, slide), scheme: schemes[i] }]]
-        : [],
+      isMeant(slide.path) ? [[slide.path, { ...wordsOf(opened, slide), scheme: schemes[i] }]] : [],
     ),
   ]);
 }
 
-const wordsOf = ({ archive, deck }: OpenedDeck, page: SlideModel) =>
-  runsOnGrounds(page, deck.size, path => isOpaquePicture(path, archive.readBytes(path)));
+function wordsOf({ archive, deck }: OpenedDeck, page: SlideModel): Page {
+  const isOpaque = (path: string) => isOpaquePicture(path, archive.readBytes(path));
+  const { runs, charts } = groundsOf(page, deck.size, isOpaque);
+  return { words: runs, charts: chartWordsOf(archive, page, charts) };
+}
 
 /**
  * The slides, layouts and masters on which many words stand on pictures. Those stay as they are, and so does the ground
@@ -128,11 +133,10 @@ function pagesOnPictures(
 /** The colours of their own that some words of a page need now. */
 function colorsFor(
   page: SlideModel,
-  opened: OpenedDeck,
+  now: readonly RunOnGround[],
   before: readonly RunOnGround[],
   theme: readonly Color[],
 ): Map<TextRun, Color> {
-  const now = wordsOf(opened, page);
   if (now.length !== before.length) return new Map();
   const seen = ({ run, grounds }: RunOnGround): Seen => ({
     color: run.color ?? "#000000",
