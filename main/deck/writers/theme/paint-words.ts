@@ -1,5 +1,12 @@
 /** Gives single runs of a slide's text a colour of their own, wherever on the slide they stand. */
-import { editChildren, editOrAddChild, editSpans } from "../../../common/xml/patch.ts";
+import {
+  appendContent,
+  editChildren,
+  editElement,
+  editOrAddChild,
+  editSpans,
+  xmlElement,
+} from "../../../common/xml/patch.ts";
 import type { XmlSpan } from "../../../common/xml/tags.ts";
 import type { Color, SlideElement, SlideModel, TextRun } from "../../model/index.ts";
 import { loadSlide, type PptxArchive } from "../../reader/index.ts";
@@ -50,7 +57,9 @@ export function paintWords(
   found.sort((one, other) => one.start - other.start);
   for (const [path, text] of texts) {
     const spans = found.filter(place => place.path === path);
-    const painted = editSpans(text, spans, (run, _, { color }) => withRunFill(run, fillXml(color)));
+    const painted = editSpans(text, spans, (run, _, { color }) =>
+      withOwnLinkColor(withRunFill(run, fillXml(color))),
+    );
     archive.writeText(path, painted);
   }
 }
@@ -99,6 +108,22 @@ function storedRuns(path: string, text: string): StoredRun[] {
     const close = `</${name}>`;
     return { path, name, start, end: text.indexOf(close, start) + close.length };
   });
+}
+
+const ownLinkColor = xmlElement(
+  "a:ext",
+  { uri: "{A12FA001-AC4F-418D-AE19-62706E023703}" },
+  `<ahyp:hlinkClr xmlns:ahyp="http://schemas.microsoft.com/office/drawing/2018/hyperlinkcolor" val="tx"/>`,
+);
+
+/** Without this some programs show links in the theme's colour, whatever their words have. */
+function withOwnLinkColor(run: string): string {
+  if (!run.includes("<a:hlinkClick") || run.includes(":hlinkClr")) return run;
+  return editElement(run, "a:hlinkClick", link =>
+    editOrAddChild(link, "a:extLst", ["a:snd", "a:extLst"], list =>
+      appendContent(list, ownLinkColor),
+    ),
+  );
 }
 
 /** Finds the runs of a model in its parts: it is read once more with colours that tell where each run stands. */

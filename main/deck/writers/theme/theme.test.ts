@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Color, TextRun } from "../../model/index.ts";
 import { type OpenedDeck, openDeck } from "../../reader/index.ts";
-import { deckOf, group, run, shape, table, xfrm } from "../../testing/edited-deck.ts";
+import { deckOf, edited, group, run, shape, table, xfrm } from "../../testing/edited-deck.ts";
 import { serializeDeck } from "../index.ts";
 import { applyThemeEdit } from "./apply-theme.ts";
 import { runsIn } from "./paint-words.ts";
@@ -16,10 +16,10 @@ const palettes = {
 };
 type Palette = keyof typeof palettes;
 
-function applyPalette(opened: OpenedDeck, name: Palette) {
-  const colors = Object.fromEntries(palettes[name].split(" ").map((hex, i) => [slots[i], hex]));
-  return applyThemeEdit(opened, { name, colors });
-}
+const colorsOf = (name: Palette) =>
+  Object.fromEntries(palettes[name].split(" ").map((hex, i) => [slots[i], hex]));
+const applyPalette = (opened: OpenedDeck, name: Palette) =>
+  applyThemeEdit(opened, { name, colors: colorsOf(name) });
 
 function themed(opened: OpenedDeck, ...names: Palette[]): OpenedDeck {
   for (const name of names) applyPalette(opened, name);
@@ -76,4 +76,14 @@ test("a palette that is chosen again gives the same deck, and the second time ch
   const [once, again] = [themed(deck(), "leaf"), themed(deck(), "leaf", "board", "sun")];
   expect(themed(again, "leaf").archive.entries).toEqual(once.archive.entries);
   expect(applyPalette(again, "leaf")).toEqual({ patched: 0, remapped: 0, backgrounds: 0 });
+});
+
+test("in a room all have the same colours, whatever was done before on one computer", async () => {
+  const one = themed(deckOf(boxed(pale, "", "999999")), "leaf", "board");
+  const other = await openDeck(await serializeDeck(one));
+  for (const opened of [one, other])
+    edited(opened, { op: "applyTheme", firstNumber: 7, name: "sun", colors: colorsOf("sun") });
+  const texts = ({ archive }: OpenedDeck) =>
+    [...archive.entries.keys()].map(path => archive.readText(path));
+  expect(texts(other)).toEqual(texts(one));
 });
