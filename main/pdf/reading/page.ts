@@ -100,9 +100,20 @@ async function contentOf({ page }: OpenPage, wanted?: number) {
   const quarters = shown + turned;
   const sides = [engine.FPDF_GetPageWidthF(page), engine.FPDF_GetPageHeightF(page)];
   const [width = 0, height = 0] = turned % 2 ? sides.reverse() : sides;
-  const characters = turned ? await charactersOf(page, quarters) : asShown;
+  const characters = turned ? await charactersUpright(page, quarters) : asShown;
   const placeOf = placeAfter(quarters);
   return { width, height, turned, placeOf, characters, drawn: drawnOn(page, quarters) };
+}
+
+/** The engine finds lines and blanks by how the page lies. */
+async function charactersUpright(page: number, quarters: number): Promise<Character[]> {
+  const shown = engine.FPDFPage_GetRotation(page);
+  engine.FPDFPage_SetRotation(page, quarters % 4);
+  try {
+    return await charactersOf(page, quarters);
+  } finally {
+    engine.FPDFPage_SetRotation(page, shown);
+  }
 }
 
 /** The quarter turns after which most of the text runs from left to right. */

@@ -101,7 +101,8 @@ test.each([90, 180, 270])(
   "a page that lies turned by %i degrees is read as its text runs",
   async angle => {
     const texts = [
-      ...[...line(560, ["Marks", 50]), ...line(540, ["of the class", 50]), ...heading],
+      ...[...line(580, ["Marks", 50]), ...line(560, ["of the class", 50])],
+      ...[...line(535, ["-", 60], ["An item", 72]), ...heading],
       ...line(480, ["1", 55], ["An Tran Thi", 105], ["7,5", 185], ["9", 265]),
     ];
     const bytes = await pdfOf(["", ""], ([page, turned = page]) => {
@@ -113,7 +114,10 @@ test.each([90, 180, 270])(
       ...blocks.map(block => (isTable(block) ? gridOf(block) : block.cells)),
     ]);
     expect(turned).toEqual(upright);
-    expect(turned?.slice(2)).toEqual([["Marks"], ["of the class"], [marks[0], marks[1]]]);
+    expect(turned?.slice(2)).toEqual([
+      ...[["Marks"], ["of the class"], ["-", "An item"]],
+      [marks[0], marks[1]],
+    ]);
   },
 );
 
@@ -158,7 +162,8 @@ test("a letter that no text can have does not keep the others from being read", 
   expect(page?.blocks).toMatchObject([{ cells: ["\u{10ffff}"] }]);
 });
 
-test("in a Word file a formula stays on its line, and a line to write on does not go on", async () => {
+test("in a Word file a formula stays on its line, and a paragraph ends where the next stands apart", async () => {
+  const full = "This line is as long as there is room for the text on this page";
   const bytes = await pdfOf([""], ([page]) => {
     draw(page, [
       ["x =", 50, 520],
@@ -171,12 +176,22 @@ test("in a Word file a formula stays on its line, and a line to write on does no
     draw(page, [
       [".".repeat(90), 50, 490],
       ["II. Next", 50, 476],
+      [full, 50, 440],
+      [full, 50, 426],
+      ["Apart", 50, 407],
     ]);
   });
   const files = await readZip(await docxOf(await read(bytes)));
   const paragraphs = String(Buffer.from(files.get("word/document.xml") ?? [])).split("</w:p>");
   const texts = paragraphs.map(one => one.replace(/<[^>]*>/g, "").trim());
-  expect(texts).toEqual(["x = 3/4 if y = 5²", ".".repeat(90), "II. Next", ""]);
+  expect(texts).toEqual([
+    "x = 3/4 if y = 5²",
+    ".".repeat(90),
+    "II. Next",
+    `${full} ${full}`,
+    "Apart",
+    "",
+  ]);
 });
 
 test("a scan keeps its picture beside a line of text, and a lost picture is told", async () => {

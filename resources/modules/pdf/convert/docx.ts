@@ -129,19 +129,31 @@ function cellOf(widths: readonly number[], cell?: Cell & { isBelow: boolean }): 
 /** What is left to be written on. */
 const dots = /([._]{4}|…{2}) *$/;
 
-/** A line goes on in the next when it fills the width of the text and the next follows closely. */
+/**
+ * A line goes on in the next when that follows as closely as lines of a paragraph do here, and its first word would not
+ * have fitted behind this one.
+ */
 function paragraphsOf(lines: readonly Line[]): string[] {
-  const edge = lines.reduce((most, { box }) => Math.max(most, box[2]), Number.NEGATIVE_INFINITY);
-  const goesOn = ({ box: [left, bottom, right, top], cells }: Line, next: Line) => {
-    const [size, gap] = [top - bottom, bottom - next.box[3]];
-    const isFull = edge - right < 4 * size && right - left > 20 * size;
+  const isFull = (line: Line, next: Line) => {
+    const edge = Math.max(...lines.filter(other => isBelow(line, other)).map(one => one.box[2]));
+    const [text = ""] = next.cells;
+    const word = ((next.box[2] - next.box[0]) * (text.search(/ |$/) + 1)) / text.length;
     return (
-      isFull &&
-      Math.abs(gap) < size / 2 &&
-      cells.length + next.cells.length === 2 &&
-      !dots.test(cells[0] ?? "")
+      edge - line.box[2] < Math.max(1.3 * word, 3 * heightOf(line)) &&
+      line.box[2] - line.box[0] > 20 * heightOf(line)
     );
   };
+  const pairs = lines.slice(1).map((next, index) => [lines[index] as Line, next] as const);
+  const full = pairs.filter(pair => isFull(...pair));
+  const usual = (height: number) =>
+    mostCommon(
+      full.filter(([line]) => Math.abs(heightOf(line) - height) < 1).map(pair => distance(...pair)),
+    );
+  const goesOn = (line: Line, next: Line) =>
+    distance(line, next) <= usual(heightOf(line)) + 0.2 &&
+    isFull(line, next) &&
+    line.cells.length + next.cells.length === 2 &&
+    !dots.test(line.cells[0] ?? "");
   const paragraphs: string[] = [];
   for (const [index, line] of lines.entries()) {
     const previous = lines[index - 1];
@@ -150,3 +162,22 @@ function paragraphsOf(lines: readonly Line[]): string[] {
   }
   return paragraphs;
 }
+
+/** To a tenth. A few lines tell nothing: then they follow each other as most programs have it. */
+function mostCommon(distances: readonly number[]): number {
+  const counts = Map.groupBy(distances, distance => Math.round(10 * distance));
+  const [first] = [...counts].toSorted(([, a], [, b]) => b.length - a.length);
+  return first && first[1].length > 2 ? first[0] / 10 : 1.1;
+}
+
+const heightOf = ({ box }: Line) => box[3] - box[1];
+
+/** Between the feet of two lines, in shares of their height. */
+function distance(line: Line, next: Line): number {
+  const between = (line.box[1] - next.box[1]) / heightOf(line);
+  return between > 0.5 && between < 2.5 ? between : Number.POSITIVE_INFINITY;
+}
+
+/** Whether two lines begin at about the same edge. */
+const isBelow = (line: Line, other: Line) =>
+  Math.abs(line.box[0] - other.box[0]) < 4 * heightOf(line);
