@@ -46,6 +46,7 @@ import {
   textsOf,
 } from "../testing.ts";
 import { validateTextEdits } from "../text/edits.ts";
+import { verifyTextEdits } from "../text/verify.ts";
 import { applyPdfEdits } from "./pipeline.ts";
 import { obstacleTo } from "./trial.ts";
 
@@ -285,8 +286,19 @@ test("a password is kept, and drawn as stars, whatever font the other fields nee
   expect(await fill("Lân")).toMatch(/<(?!0000)(\w{4})\1{3}> Tj/);
 });
 
-test.each<[string, Partial<PdfFormValue>, string[], y: number]>([
-  ["a check box without a look", { kind: "check", name: "bare", value: "Yes" }, ["bare"], 9],
+test.each<[string, Partial<PdfFormValue>, string[], ys: number[]]>([
+  ["a check box without a look", { kind: "check", name: "bare", value: "Yes" }, ["bare"], [9]],
+  [
+    "each of two check boxes with one value",
+    {
+      kind: "check",
+      name: "pair",
+      value: "Yes",
+      button: { pageIndex: 0, rect: [9, 149, 29, 169] },
+    },
+    ["pair 0", "pair 1"],
+    [149, 199],
+  ],
   [
     "the second of two radio buttons with one value",
     {
@@ -296,9 +308,9 @@ test.each<[string, Partial<PdfFormValue>, string[], y: number]>([
       button: { pageIndex: 0, rect: [9, 99, 29, 119] },
     },
     ["twins 1"],
-    99,
+    [99],
   ],
-])("%s can be turned on, and shows it", async (_, value, expected, y) => {
+])("%s can be turned on, and shows it", async (_, value, expected, ys) => {
   const form = await pdfOf([""], ([page], document) => {
     const fields = document.getForm();
     const place = { width: 20, height: 20, x: 9, borderWidth: 0 };
@@ -307,6 +319,8 @@ test.each<[string, Partial<PdfFormValue>, string[], y: number]>([
     bare.acroField.getWidgets()[0]?.dict.delete(nameOf("AP"));
     const twins = fields.createRadioGroup("twins");
     for (const y of [49, 99]) twins.addOptionToPage("same", page, { ...place, y });
+    const pair = fields.createCheckBox("pair");
+    for (const y of [149, 199]) pair.addToPage(page, { ...place, y });
   });
   const bytes = await saved(form, {
     formValues: [{ kind: "", name: "", checked: true, ...value }],
@@ -324,7 +338,7 @@ test.each<[string, Partial<PdfFormValue>, string[], y: number]>([
         ),
     );
   expect(shown).toEqual(expected);
-  expect(await pressedButtons(bytes, 0)).toEqual([near(9, y, 29, y + 20)]);
+  expect(await pressedButtons(bytes, 0)).toEqual(ys.map(y => near(9, y, 29, y + 20)));
 });
 
 test("of a list all choices are kept, and marked", async () => {
@@ -816,6 +830,19 @@ test("what is added to a page does not show on another that shares its content",
   const textInserts = [{ ...newText, pageIndex: 0 }];
   expect(await textsOf(await saved(source, { textInserts }))).toEqual(["one new", "one"]);
 });
+
+test.each([
+  [12, []],
+  [60, [{ pageIndex: 0, reason: 'replacement text in another size ("new")' }]],
+])(
+  "a corrected word that was %i points high is looked for in that size",
+  async (fontSize, issues) => {
+    const corrected = await pdfOf(["new"]);
+    const look = (document: number) =>
+      verifyTextEdits(document, [edit("old", "new", { fontSize })]);
+    expect(await withDocument(corrected, look)).toEqual(issues);
+  },
+);
 
 test("a save fails when a new text cannot be read back", async () => {
   const source = await pdfOf(["a", "b"]);
