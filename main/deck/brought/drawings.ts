@@ -1,7 +1,7 @@
 import { type Known, readKnown, writeKnown } from "../../common/xml/known.ts";
-import type { XmlElement, XmlNode } from "../../common/xml/tree.ts";
+import { elementsOf, type XmlElement, type XmlNode } from "../../common/xml/tree.ts";
 import { NAMESPACES } from "../writers/index.ts";
-import { ACTION, COMMAND, NAMES, OLD_DRAWING, PREFIXES } from "./list.ts";
+import { ACTION, COMMAND, CONTENTS, NAMES, OLD_DRAWING, PREFIXES } from "./list.ts";
 
 const { a, p, r } = NAMESPACES;
 const whole: Known = { prefixes: PREFIXES };
@@ -46,7 +46,9 @@ function heldTree(element: XmlElement, hold: Held): XmlElement | undefined {
   });
   const isSame =
     children.length === own.children.length && children.every((one, i) => one === own.children[i]);
-  return isSame ? own : { ...own, children };
+  const result = isSame ? own : { ...own, children };
+  const names = elementsOf(result).map(({ name }) => `${name} `);
+  return CONTENTS.get(own.name)?.test(names.join("")) === false ? undefined : result;
 }
 
 function withAttributes(element: XmlElement, isHeld: (name: string) => boolean): XmlElement {

@@ -79,6 +79,38 @@ export const NAMES: Readonly<Record<string, ReadonlySet<string>>> = {
   ),
 };
 
+const item = "(?:p:(?:sp|grpSp|graphicFrame|cxnSp|pic)|mc:AlternateContent)";
+/** What stands in elements that no program reads in another form. A word with a sign may lack, or come again. */
+export const CONTENTS: ReadonlyMap<string, RegExp> = new Map(
+  Object.entries({
+    "p:sld": "p:cSld p:clrMapOvr? (?:p:transition|mc:AlternateContent)* p:timing? p:extLst?",
+    "p:cSld": "p:bg? p:spTree p:extLst?",
+    "p:spTree": `p:nvGrpSpPr p:grpSpPr ${item}* p:extLst?`,
+    "p:grpSp": `p:nvGrpSpPr p:grpSpPr ${item}* p:extLst?`,
+    "p:sp": "p:nvSpPr p:spPr p:style? p:txBody? p:extLst?",
+    "p:cxnSp": "p:nvCxnSpPr p:spPr p:style? p:extLst?",
+    "p:pic": "p:nvPicPr p:blipFill p:spPr p:style? p:extLst?",
+    "p:graphicFrame": "p:nvGraphicFramePr p:xfrm a:graphic p:extLst?",
+    "p:nvSpPr": "p:cNvPr p:cNvSpPr p:nvPr",
+    "p:nvCxnSpPr": "p:cNvPr p:cNvCxnSpPr p:nvPr",
+    "p:nvPicPr": "p:cNvPr p:cNvPicPr p:nvPr",
+    "p:nvGrpSpPr": "p:cNvPr? p:cNvGrpSpPr? p:nvPr?",
+    "p:nvGraphicFramePr": "p:cNvPr p:cNvGraphicFramePr p:nvPr",
+    "p:txBody": "a:bodyPr a:lstStyle? a:p+",
+    "a:txBody": "a:bodyPr a:lstStyle? a:p+",
+    "a:p": "a:pPr? (?:a:(?:r|br|fld)|a14:m|mc:AlternateContent)* a:endParaRPr?",
+    "a:r": "a:rPr? a:t",
+    "a:fld": "a:rPr? a:pPr? a:t?",
+    "a:graphic": "a:graphicData",
+    "a:tbl": "a:tblPr? a:tblGrid a:tr*",
+    "a:tr": "a:tc* a:extLst?",
+    "a:tc": "a:txBody? a:tcPr? a:extLst?",
+  }).map(([name, order]) => [
+    name,
+    new RegExp(`^${order.replace(/(\S+?)([?*+]?)(?: |$)/g, "(?:$1 )$2")}$`),
+  ]),
+);
+
 /** Drawings of older programs: they keep the pictures of embedded objects, by relationship. */
 export const OLD_DRAWING = {
   names: words(
