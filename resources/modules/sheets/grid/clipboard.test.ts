@@ -284,11 +284,13 @@ test("the exact numbers that another program writes beside its texts are taken, 
   session.selectRange(range("E2"));
   const cell = (text: string, value = "", format = "") =>
     `<td align="right" sdval="${value}" sdnum="1033;${format && `0;${format}`}">${text}</td>`;
-  const html = `<table><tr><td colspan=2>TB</td>${cell("250,000", "250000", "#,##0")}</tr>
-    <tr>${cell("8.1", "8,0833", "0,0")}${cell("09/05/25", "45905", "MM/DD/YY")}<td>6/1</td></tr></table>`;
-  await pasteText(session, "TB\t\t250,000\n8.1\t09/05/25\t6/1\n", "all", html);
-  expect(shows(session, "E2 G2 E3 F3 G3")).toEqual([
-    ...["TB", "250000", "8,0833", "05/09/2025", "'6/1"],
+  const onTheWeb = `<td data-sheets-value='{"1":3,"3":12500}'>12,500</td>`;
+  const html = `<table><tr><td colspan=2>TB</td>${cell("250,000", "250000", "#,##0")}${onTheWeb}</tr>
+    <tr>${cell("8.1", "8,0833", "0,0")}${cell("09/05/25", "45905", "MM/DD/YY")}<td>6/1</td>
+    <td sdnum="1033;0;@">8.5</td></tr></table>`;
+  await pasteText(session, "TB\t\t250,000\t12,500\n8.1\t09/05/25\t6/1\t8.5\n", "all", html);
+  expect(shows(session, "E2 G2 H2 E3 F3 G3 H3")).toEqual([
+    ...["TB", "250000", "12500", "8,0833", "05/09/2025", "'6/1", "'8.5"],
   ]);
   const shown = ["E3", "F3"].map(ref => textAt(session.book, session.sheet, at(ref)));
   expect(shown).toEqual(["8,1", "05/09/2025"]);

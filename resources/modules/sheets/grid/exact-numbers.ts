@@ -2,17 +2,21 @@
  * Beside the texts of copied cells, spreadsheet programs write what these hold: numbers with all their digits, and
  * their formats. Else a program with other regional settings takes 350.000 for 350, or a pupil's code for a number.
  */
-import { isDateFormat, isPercentFormat, isValidFormat } from "numfmt";
+import { isValidFormat } from "numfmt";
 import { typedNumber } from "../../../../main/common/typed-numbers.ts";
 import { escapeXmlAttribute } from "../../../../main/common/xml/tags.ts";
 import type { CopiedTable } from "../../common/copied-table.ts";
 import { formatFromInput, inputOfNumber, isGeneral, mayBeClass } from "../workbook/input.ts";
 import type { CellValue } from "../workbook/model.ts";
+import { knownFormat, languages } from "./known-formats.ts";
 
 type Exact = [input: string, numberFormat?: string] | null;
 
 /** As the other program's region writes its usual date. Here that has the day first. */
 const isMonthFirst = /^m+\/d/i;
+
+/** A spreadsheet in the browser tells kinds and contents by numbers: the third kind is that of numbers. */
+const onTheWeb = /^\{"1":3,"3":(-?\d[\d.e+-]*)\}$/i;
 
 /** By row and column, what gives a cell's number when it is typed, and its format; null where the text has to do. */
 export const exactNumbersIn = (table: CopiedTable): Exact[][] =>
@@ -20,10 +24,13 @@ export const exactNumbersIn = (table: CopiedTable): Exact[][] =>
 
 /** Its decimals begin with the mark of that program's language, and no thousands are parted. */
 function exactOf(cell: Element): Exact {
+  const [, plain] = onTheWeb.exec(cell.getAttribute("data-sheets-value") ?? "") ?? [];
+  if (plain && /^-?[\d.,]+$/.test(cell.textContent.trim())) return [inputOfNumber(Number(plain))];
   const value = typedNumber(cell.getAttribute("sdval") ?? "", ",.");
   const [, typed] = /^[^;]*;[^;]*;(.+)/s.exec(cell.getAttribute("sdnum") ?? "") ?? [];
   if (value === undefined) {
     const text = cell.textContent.trim();
+    if (typed === "@" && text && !cell.querySelector("br")) return [`'${text}`];
     // Programs that tell no numbers put those, and days, to the right.
     return mayBeClass(text) && cell.getAttribute("align") === "right" ? [text] : null;
   }
@@ -37,15 +44,25 @@ function exactOf(cell: Element): Exact {
 /** The attributes of a copied cell that tell its content. Its days count from 1900. */
 export function exactly(value: CellValue, numberFormat = "General"): string {
   if (typeof value === "string")
-    return readsOtherwise(value) ? ` sdnum="${ENGLISH};0;@"${officeFormat("@")}` : "";
-  if (typeof value === "boolean") return ` sdval="${Number(value)}" sdnum="${ENGLISH};0;BOOLEAN"`;
+    return readsOtherwise(value) ? ` sdnum="${languages.english};0;@"${officeFormat("@")}` : "";
+  if (typeof value === "boolean")
+    return ` sdval="${Number(value)}" sdnum="${languages.english};0;BOOLEAN"`;
   if (value === null) return "";
-  const number = ` sdval="${value}" sdnum="${ENGLISH};${knownFormat(numberFormat, value)}" x:num="${value}"`;
-  return isGeneral({ numberFormat }) ? number : number + officeFormat(numberFormat);
+  return ` sdval="${value}" x:num="${value}"${formatOf(numberFormat, Number(value.toFixed(1)) === value)}`;
 }
 
-/** As programs number the languages. The first is that of the numbers themselves. */
-const [ENGLISH, BRITISH, VIETNAMESE] = [1033, 2057, 1066];
+/** Most numbers that are copied together share a few formats. */
+const formats = new Map<string, string>();
+
+function formatOf(code: string, isShort: boolean): string {
+  const key = `${isShort} ${code}`;
+  const known = formats.get(key);
+  if (known) return known;
+  const office = isGeneral({ numberFormat: code }) ? "" : officeFormat(code);
+  const written = ` sdnum="${languages.english};${knownFormat(code, isShort)}"${office}`;
+  formats.set(key, written);
+  return written;
+}
 
 /** Words that stand in numbers, days, times and amounts. */
 const inNumbers =
@@ -60,49 +77,3 @@ const officeFormat = (code: string) => {
   const escaped = code.replace(/[^\p{L}\d]/gu, sign => (sign === '"' ? "\\0022" : `\\${sign}`));
   return ` style="${escapeXmlAttribute(`mso-number-format:"${escaped}"`)}"`;
 };
-
-const vietnameseTimes = [
-  ...["DD/MM/YYYY", "DD/MM/YY", "D/M/YY", "D MMMM YYYY", "YYYY-MM-DD", "MM/YY", "DD-MM"],
-  ...["HH:MM", "HH:MM:SS", "HH:MM AM/PM", "HH:MM:SS AM/PM", "[HH]:MM:SS", "DD/MM/YYYY HH:MM:SS"],
-];
-
-/**
- * The nearest of the formats that each workbook of LibreOffice has, with the number of its language. Any other is lost
- * when HTML is pasted there, and a day then shows as a number.
- */
-function knownFormat(code: string, value: number): string {
-  if (isGeneral({ numberFormat: code })) return "";
-  const [positive = ""] = code.split(";");
-  const signs = positive.replace(/"[^"]*"|\[\$[^\]]*\]|\\./g, "").trim();
-  if (isDateFormat(code)) return knownTime(signs.toUpperCase());
-  const count = /\.([0#?]+)/.exec(signs)?.[1]?.length ?? 0;
-  const decimals = count ? ".00" : "";
-  if (isPercentFormat(code)) return `0;0${decimals}%`;
-  if (/₫|đ|vn[dđ]/iu.test(positive)) return `${VIETNAMESE};#.##0 ₫;-#.##0 ₫`;
-  if (/[/e]/i.test(signs) || !/[0#]/.test(signs)) return "";
-  if (signs.includes(",")) return `0;#,##0${decimals}`;
-  // A mark of one decimal shows as it is without a format, and with two decimals it would not.
-  const showsWhole = Number(value.toFixed(Math.min(count, 15))) === value;
-  return count > 2 || (count === 1 && showsWhole) ? "" : `0;0${decimals}`;
-}
-
-function knownTime(signs: string): string {
-  if (vietnameseTimes.includes(signs)) return `${VIETNAMESE};${signs}`;
-  const has = (sign: string) => signs.replace("AM/PM", "").includes(sign);
-  const hasDay = has("D") || has("Y");
-  if (hasDay && has("H") && !has("S")) return `${BRITISH};DD/MM/YYYY HH:MM`;
-  return `${VIETNAMESE};${hasDay ? dayLike(has) : timeLike(has, signs.includes("AM/PM"))}`;
-}
-
-type Has = (sign: string) => boolean;
-
-function dayLike(has: Has): string {
-  if (has("H")) return "DD/MM/YYYY HH:MM:SS";
-  if (!has("D")) return "MM/YY";
-  return has("Y") ? "DD/MM/YYYY" : "DD-MM";
-}
-
-function timeLike(has: Has, isHalfDay: boolean): string {
-  if (has("[")) return "[HH]:MM:SS";
-  return (has("S") ? "HH:MM:SS" : "HH:MM") + (isHalfDay ? " AM/PM" : "");
-}

@@ -95,7 +95,11 @@ function readingOver(sheet: Sheet, gap: Gap): Sheet {
   const below = rangeAt({ row: index + count, column: 0 }, REACH, sheet.extent.columns);
   return mapCells(sheet, below, (cell, { row, column }) => {
     const { formula, value } = cell;
-    if (!formula || !readsOf(formula, sheet, sheet).some(read => isIn(gap, read.row.index)))
+    if (
+      !formula ||
+      cell.arraySize ||
+      !readsOf(formula, sheet, sheet).some(read => isIn(gap, read.row.index))
+    )
       return undefined;
     const isLike =
       areAlike(sheet, column, row - count, row) || areAlike(sheet, column, index - 1, row);
@@ -135,7 +139,9 @@ function becomingFirst(sheet: Sheet, column: number, { index, count }: Gap): str
 
 /** Lines of another sheet that name the pupils of this one keep what they show of those who go. */
 function keepingLines(book: Book, other: Sheet, sheet: Sheet, gaps: readonly Gap[]): Sheet {
-  const formulas = formulaCells(other).filter(([, { formula }]) => formula?.includes("!"));
+  const formulas = formulaCells(other).filter(
+    ([, { formula, arraySize }]) => formula?.includes("!") && !arraySize,
+  );
   const all = new Set(formulas.map(([, { formula }]) => formula));
   const kept = formulas.flatMap(([place, cell]): PlacedCell[] => {
     const { formula = "" } = cell;
@@ -201,6 +207,7 @@ function closingEarlier(book: Book, sheet: Sheet, gap: Gap): Book {
   const reading = (home: Sheet) =>
     formulaCells(home).flatMap(([place, cell]): PlacedCell[] => {
       const { formula = "", value } = cell;
+      if (cell.arraySize) return [];
       const next = readingRows(formula, home, sheet, ({ row, columns }) =>
         row.index === last && ending.has(columns) ? gap.index - 1 : undefined,
       );
