@@ -157,6 +157,19 @@ test.each<[string, AppAction]>([
   expect(texts(state.messagesByConv.c_1)).toEqual(["Chào Pirro", "Một"]);
 });
 
+test("files that are still on their way stay in sight beside the next ones", () => {
+  const file = (id: string) => ({ id, ten: id, soByte: 1, state: "cho" as const });
+  const actions: AppAction[] = [
+    { type: "uploads", batch: ["a", "b"].map(file) },
+    { type: "uploaded", id: "a", state: "xong" },
+    { type: "uploads", batch: [file("c")] },
+  ];
+  expect(actions.reduce(appReducer, initialAppState).uploads.map(({ id }) => id)).toEqual([
+    "b",
+    "c",
+  ]);
+});
+
 test("a conversation shows only to its account", () => {
   const after = (state: AppState, ...actions: AppAction[]) => actions.reduce(appReducer, state);
   const session = (user: string): AppAction => ({

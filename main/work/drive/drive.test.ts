@@ -562,6 +562,16 @@ test.each([
   expect([services.platform.system.toasts, services.platform.dialogs.shown]).toEqual([[], []]);
 });
 
+test("a file that comes when its user has signed out opens for nobody else", async () => {
+  const { path, entity } = await newDocument();
+  await releaseDriveLock(path);
+  rmSync(path);
+  services.duringCall("get_file_content", () => services.signIn("minh.tran"));
+  const opening = ask("drive:mo-tep", entity, "write");
+  expect(await opening).toMatchObject({ ok: false, loi: { viSao: "da-roi-di" } });
+  expect(driveEntityOfPath(path)).toBeNull();
+});
+
 test("another user's edits are not written in this user's name", async () => {
   const { path, entity } = await newDocument();
   await colleagueOf(entity);

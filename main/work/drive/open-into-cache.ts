@@ -5,6 +5,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import { moveInto, writeFileAtomic } from "../../common/atomic-write.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { hasUnsavedWork } from "../../common/documents/index.ts";
+import { sameAccount } from "../../common/session.ts";
 import { inTurn } from "../../common/turns.ts";
 import {
   type CachedCopy,
@@ -15,6 +16,7 @@ import {
   readCopy,
   rememberInStep,
 } from "./cached-copies.ts";
+import { LeftError } from "./client/errors.ts";
 import type { DriveOpenReply } from "./client/records.ts";
 import { bringOwnCopy } from "./copies-aside.ts";
 import { keepAside } from "./keep-aside.ts";
@@ -32,6 +34,7 @@ export function openIntoCache(
   entity: string,
   intent: "read" | "write",
 ): Promise<{ path: string; fileModified: string | null }> {
+  const isHers = sameAccount();
   return inCopyTurn(entity, async () => {
     const { info, user } = await withDrive(async (client, user) => ({
       info: await client.openEntity(entity, driveClientId(), intent),
@@ -40,6 +43,8 @@ export function openIntoCache(
     try {
       const { name, fileModified } = await refreshCopy(info, user);
       const path = copyPath(entity, name);
+      // Whoever is there now has not opened it.
+      if (!isHers()) throw new LeftError();
       registerOpenFile(path, entity, user);
       return { path, fileModified };
     } catch (error) {

@@ -53,5 +53,11 @@ export function useUploads(
     await taiLen(await Promise.all(found));
   }
 
-  return { hangDoi, chonTep, taiLenTepTha };
+  return {
+    hangDoi,
+    /** Forgets those that have arrived or failed. */
+    donHangDoi: () => store.dispatch({ type: "uploads", batch: [] }),
+    chonTep,
+    taiLenTepTha,
+  };
 }

@@ -10,7 +10,6 @@ import { kindOfFile, screenOf } from "../../../main/common/file-types.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { tavri } from "../../bridge.ts";
 import { useAppStore } from "../../store/index.ts";
-import { isStillSignedIn } from "../common/index.ts";
 
 /** A write that failed; `mucId` is "" when it was not about one item. */
 export interface DriveWriteError {
@@ -42,7 +41,7 @@ export async function askDrive<R extends Reply>(
 
 /** What the user can do to Drive. A failure opens its dialog; a form is told whether its write worked. */
 export function useWrites(chaId: string | null, reload: () => Promise<void>) {
-  const store = useAppStore();
+  const { dispatch } = useAppStore();
   const [loi, setLoi] = useState<DriveWriteError | null>(null);
 
   const [running, setRunning] = useState(0);
@@ -80,12 +79,9 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
     { id, ten }: { id: string; ten: string },
     wanted: "read" | "write" = "write",
   ) {
-    const isHers = isStillSignedIn(store);
     // A lock ends with its tab: a file that gets none must not be locked.
     const intent = kindOfFile(ten) ? wanted : "read";
     const reply = await ask(drive => drive.moTep(id, intent));
-    // Whoever is there now has not opened it.
-    if (!isHers()) return;
     if (!reply.ok) return showFailure(reply, id);
     const { path } = reply.giaTri;
     const kind = kindOfFile(path);
@@ -95,7 +91,7 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
         ?.docTabs.open(kind, path)
         .catch(() => null));
     if (!tab && intent === "write") await askDrive(drive => drive.nhoKhoa(id));
-    if (kind) store.dispatch({ type: "route", route: { name: screenOf(kind) } });
+    if (kind) dispatch({ type: "route", route: { name: screenOf(kind) } });
   }
 
   async function taiXuong(id: string) {

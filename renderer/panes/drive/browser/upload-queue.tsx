@@ -13,16 +13,22 @@ const looks = {
   "khong-ghi-duoc": ["drUpErrWrite", "pane-danger"],
 } as const;
 
-/** How the uploads are getting on. Closed, it comes back with the next batch. */
+/** How the uploads are getting on. Closed, or left when all have arrived, it comes back with the next batch. */
 export function DriveUploadQueue() {
   const t = useText();
-  const { hangDoi } = useDrive();
-  const [closedBatch, setClosedBatch] = useState<string>();
+  const { hangDoi, donHangDoi } = useDrive();
   const batch = hangDoi.at(-1)?.id;
+  const [closedBatch, setClosedBatch] = useState(() =>
+    hangDoi.every(({ state }) => state === "xong") ? batch : undefined,
+  );
   if (!batch || batch === closedBatch) return null;
 
   const done = hangDoi.filter(({ state }) => state === "xong").length;
   const running = hangDoi.find(({ state }) => state === "cho");
+  function close() {
+    setClosedBatch(batch);
+    if (!running) donHangDoi();
+  }
   return (
     <section className="drive-queue" aria-label={t("drUploadQueue")}>
       <header className="pane-row">
@@ -31,7 +37,7 @@ export function DriveUploadQueue() {
             ? t("drUploading", { xong: done, tong: hangDoi.length })
             : t("drUploadDone", { n: done })}
         </strong>
-        <IconButton small icon="close" label={t("close")} onClick={() => setClosedBatch(batch)} />
+        <IconButton small icon="close" label={t("close")} onClick={close} />
       </header>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it */}
       <ul className="pane-list scroll" tabIndex={0}>
