@@ -4,16 +4,7 @@ import {
   mapReferences,
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
-import {
-  type Entry,
-  isEmpty,
-  kindOf,
-  type Line,
-  type Lines,
-  tallMerges,
-  wideMerges,
-} from "./list-lines.ts";
-import type { CellRange } from "./model.ts";
+import { type Entry, isEmpty, kindOf, type Line, type Lines, wideMerges } from "./list-lines.ts";
 import { heightOf, parseArea, widthOf } from "./ranges.ts";
 
 interface Usual {
@@ -101,16 +92,27 @@ export function isFull({ columns }: Pattern, { entries }: Line): boolean {
 export const isNamed = ({ keys }: Pattern, { entries }: Line) =>
   entries.some(({ column }) => keys.includes(column));
 
-/** Cells of a timetable may be merged as its lessons go on; headings are merged with those below, one beside the other. */
-function hasOtherMerges({ rows }: Pattern, line: Line): boolean {
-  if (!line.merges.length) return false;
-  const isUnusual = ({ startColumn, endColumn }: CellRange) =>
-    !rows.some(({ merges }) =>
-      merges.some(one => one.startColumn === startColumn && one.endColumn === endColumn),
-    );
-  const tall = tallMerges(line);
-  return wideMerges(line).some(isUnusual) || tall.filter(isUnusual).length > tall.length / 2;
+/** Whether a row has both its number or day and its name, or two names: "Tổng vệ sinh" of a day is no total. */
+export function isEntry({ keys, columns }: Pattern, { entries }: Line): boolean {
+  const found = keys.map(column => entries.find(entry => entry.column === column));
+  const [first, second] = found;
+  return (
+    !!first &&
+    !!second &&
+    kindOf(second) === "text" &&
+    columns.get(second.column)?.kind === "text" &&
+    columns.get(first.column)?.kind === kindOf(first)
+  );
 }
+
+/** Whether merged cells cross the columns, as those of titles, notes and groups do. */
+const hasOtherMerges = ({ rows }: Pattern, line: Line) =>
+  wideMerges(line).some(
+    ({ startColumn, endColumn }) =>
+      !rows.some(({ merges }) =>
+        merges.some(one => one.startColumn === startColumn && one.endColumn === endColumn),
+      ),
+  );
 
 /** Whether a cell works on rows that its own is none of, as no cell of its column in the list does. */
 export function sumsUp(lines: Lines, rows: readonly Line[], { row }: Line, entry: Entry): boolean {

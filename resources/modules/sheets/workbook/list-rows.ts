@@ -3,6 +3,7 @@ import type { Span } from "../../../../main/workbook/references/shift.ts";
 import {
   countsAcross,
   isAlike,
+  isEntry,
   isFull,
   isNamed,
   isRegular,
@@ -59,20 +60,22 @@ export function isTotalBelow(lines: Lines, row: number): boolean {
 }
 
 /** The list of a row that has more than words, if it is one of its pupils. */
-function pupilsAround(place: Place, line: Line): Rows | undefined {
+function pupilsAround(place: Place, line: Line): (Rows & { pattern: Pattern }) | undefined {
   if (!mayBePupil(line) || isTotalOfOthers(place.lines, line)) return undefined;
-  const { pattern, ...found } = rowsAround(place, line.row);
+  const found = rowsAround(place, line.row);
+  const { pattern } = found;
   const above = numbers(found.start, line.row - 1).map(place.lines.at);
   const isOther = above.length
     ? closes(place, pattern, new Tally(above), line)
-    : found.end === found.start && (saysTotal(line) || isFact(place.lines, found));
+    : found.end === found.start && (saysTotal(pattern, line) || isFact(place.lines, found));
   return isOther ? undefined : found;
 }
 
 function nearestPupils(place: Place, row: number, by: 1 | -1): Rows | undefined {
   for (const line of linesFrom(place, row, by)) {
     const found = pupilsAround(place, line);
-    if (found) return found;
+    // A fact of the class above a list of words looks like one of its rows.
+    if (found && hasNumbers(found.pattern)) return found;
   }
   return undefined;
 }
@@ -145,9 +148,12 @@ function patternAround(place: Place, row: number): Pattern {
     ...linesFrom(place, row, 1).take(MOST_COMPARED),
   ].sort((a, b) => a.row - b.row);
   const alike = (pattern: Pattern) =>
-    patternOf(near.filter(line => line === own || isAlike(place.lines, pattern, line)));
+    patternOf(near.filter(line => line === own || isOneOf(place.lines, pattern, line)));
   return alike(alike(patternOf([own])));
 }
+
+const isOneOf = (lines: Lines, pattern: Pattern, line: Line) =>
+  isAlike(lines, pattern, line) && !numbersColumns(line, pattern.columns);
 
 function firstRow(place: Place, pattern: Pattern, row: number): number {
   const { lines } = place;
@@ -156,8 +162,10 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
     const above = lines.at(line.row - 1);
     const isOneMore = isAlike(lines, pattern, line) || lacksMarks(pattern, line, above);
     const isHeading =
-      numbersColumns(line, pattern.columns) || (countsAcross(line) && !isRegular(pattern, above));
-    if (!isOneMore || isHeading || (saysTotal(line) && !saysTotal(lines.at(row)))) break;
+      numbersColumns(line, pattern.columns) ||
+      (countsAcross(line) && !isEntry(pattern, line) && !isRegular(pattern, above));
+    if (!isOneMore || isHeading || (saysTotal(pattern, line) && !saysTotal(pattern, lines.at(row))))
+      break;
     start = line.row;
   }
   return start;
@@ -217,29 +225,31 @@ function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
   const second = nextTo(place, start, 1);
   if (!second || (second.row > end && !isAlike(place.lines, pattern, second)))
     return { start, headings: undefined };
-  const hasNumbers = pattern.columns.values().some(({ kind }) => kind === "number");
   const first = place.lines.at(start);
-  const isHeading =
-    countsAcross(first) ||
-    start === (place.read?.start ?? 0) - 1 ||
-    (!hasNumbers && saysWords(first));
-  if (!isHeading) return { start, headings: undefined };
-  // Titles may stand above them, with fewer words than columns.
+  const next = (line: Line) => ({
+    start: nextTo(place, line.row, 1)?.row ?? end,
+    headings: line.row,
+  });
+  if (countsAcross(first) || start === (place.read?.start ?? 0) - 1) return next(first);
+  if (hasNumbers(pattern)) return { start, headings: undefined };
+  // Titles may stand above them, with fewer words than columns, and facts of the class.
   const last = Math.max(second.row, Math.min(end, start + MOST_TITLES));
-  const top = numbers(start, last).map(place.lines.at);
+  const top = numbers(start, last).map(place.lines.at).filter(saysWords);
   const most = Math.max(...top.map(({ entries }) => entries.length));
-  const names = hasNumbers ? first : (top.find(({ entries }) => entries.length === most) ?? first);
-  const next = nextTo(place, names.row, 1);
-  return next ? { start: next.row, headings: names.row } : { start, headings: undefined };
+  const names = top.find(({ entries }) => entries.length === most);
+  return names ? next(names) : { start, headings: undefined };
 }
+
+const hasNumbers = ({ columns }: Pattern) =>
+  columns.values().some(({ kind, share }) => kind === "number" && share > 0.5);
 
 /** The last row of the headings that stand right above a list, be there the name of a group between. */
 function headingsAbove(place: Place, pattern: Pattern, start: number): number | undefined {
   const { lines } = place;
   let row = tallMerges(lines.at(start - 1)).length ? start - 1 : nextTo(place, start, -1)?.row;
   if (row === undefined) return undefined;
-  const hasNumbers = pattern.columns.values().some(({ kind }) => kind === "number");
-  if (hasNumbers && isGroupName(pattern, lines.at(row)) && isHeadings(lines.at(row - 1))) row--;
+  if (hasNumbers(pattern) && isGroupName(pattern, lines.at(row)) && isHeadings(lines.at(row - 1)))
+    row--;
   if (countsAcross(lines.at(row), 2) || numbersColumns(lines.at(row), pattern.columns)) return row;
   const columns = [...pattern.columns.keys()];
   const last = lines.at(row);
@@ -272,10 +282,10 @@ function headingsOfGroups(place: Place, pattern: Pattern, start: number): number
 
 /** What stands between the groups of a list: names, and subtotals. */
 const parts = ({ lines }: Place, pattern: Pattern, line: Line) =>
-  isGroupName(pattern, line) || isTotalOfOthers(lines, line) || saysTotal(line);
+  isGroupName(pattern, line) || isTotalOfOthers(lines, line) || saysTotal(pattern, line);
 
 function isFullRow({ lines }: Place, pattern: Pattern, line: Line): boolean {
-  return isAlike(lines, pattern, line) && isFull(pattern, line);
+  return isOneOf(lines, pattern, line) && isFull(pattern, line);
 }
 
 function allGroups(
@@ -287,9 +297,8 @@ function allGroups(
   const totals: number[] = [];
   let { start, end } = group;
   for (const line of linesFrom(place, start, -1)) {
-    const isNumbered = numbersColumns(line, pattern.columns);
-    const isOneMore = isFullRow(place, pattern, line) && !isNextClass(line) && !isNumbered;
-    if (isOneMore && !saysTotal(line)) start = line.row;
+    const isOneMore = isFullRow(place, pattern, line) && !isNextClass(line);
+    if (isOneMore && !saysTotal(pattern, line)) start = line.row;
     else if (!parts(place, pattern, line)) break;
     else if (!saysWords(line)) totals.push(line.row);
   }

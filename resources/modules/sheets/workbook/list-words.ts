@@ -1,5 +1,5 @@
 /** The last rows below a list look like pupils to whoever sees only kinds of values: their words and sums tell. */
-import type { Pattern } from "./alike.ts";
+import { isEntry, type Pattern } from "./alike.ts";
 import { type Entry, kindOf, type Line, saysWords } from "./list-lines.ts";
 
 const totals =
@@ -66,18 +66,18 @@ const nothing = {
  * them follow.
  */
 export function closesList(
-  { rows, columns }: Pattern,
+  pattern: Pattern,
   above: Tally,
   line: Line,
   isLast: () => boolean,
 ): boolean {
   const isCounted = (entry: Entry) =>
-    !!columns.get(entry.column)?.counts && kindOf(entry) === "number";
-  if (line.entries.some(isCounted)) return false;
+    !!pattern.columns.get(entry.column)?.counts && kindOf(entry) === "number";
+  if (isEntry(pattern, line) || line.entries.some(isCounted)) return false;
   const label = labelOf(line);
   const found = line.entries.filter(({ value, formula }) => typeof value === "number" && !formula);
   if (!found.length) {
-    const isAlone = line.entries.length === 1 && columns.size > 1;
+    const isAlone = line.entries.length === 1 && pattern.columns.size > 1;
     const isNote = label.includes(":") || [totals, statistics, notes].some(one => one.test(label));
     return saysWords(line) && isAlone && isNote;
   }
@@ -88,13 +88,9 @@ export function closesList(
     return found.every((entry, i) => (addends[i] ?? 0) > 0 || above.isStatistic(entry));
   if (addends.includes(-1)) return false;
   if (addends.length > 1) return Math.max(...addends) > 1;
-  // A pupil may have as many points as all above her, but a total lacks what else each of them has.
-  const typed = rows[0]?.entries.filter(({ column, formula }) => {
-    return !formula && columns.get(column)?.share === 1;
-  });
-  const isWhole = typed?.every(({ column }) => line.entries.some(one => one.column === column));
-  return !(isWhole && typed && typed.length > 2) && Math.max(...addends) > 2 && isLast();
+  return Math.max(...addends) > 2 && isLast();
 }
 
-/** Whether a row calls itself a total. */
-export const saysTotal = (line: Line) => totals.test(labelOf(line));
+/** Whether a row of a list calls itself a total. */
+export const saysTotal = (pattern: Pattern, line: Line) =>
+  totals.test(labelOf(line)) && !isEntry(pattern, line);

@@ -64,6 +64,26 @@ test.each<[string, string, string, string[]?]>([
   ["its size below", "Tên | Lớp\nAn | 9A\nBình | 9A\nTổng số học sinh: 2", "A1:B3"],
   ["a pupil without a number", "STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\n| Mới", "A1:C4"],
   [
+    "the national head, numbered columns and a total by words right around it",
+    `PHÒNG GD | | CỘNG HOÀ\nTRƯỜNG A | | Độc lập\nSỔ ĐIỂM\nSTT | Tên | TX | GK | CK\n(1) | (2) | (3) | (4) | (5)\n${pupils}\n| Tất cả | 14 | 12 | 16`,
+    "A5:E7",
+    ["A1:B1", "C1:E1", "A2:B2", "C2:E2", "A3:E3"],
+  ],
+  ["numbers that count on as data", "A | B | C\n1 | 2 | 3\n4 | 6 | 5\n9 | 7 | 8", "A1:C4"],
+  [
+    "facts above words alone",
+    "Tỉ giá | 25400\nTên | Lớp | Quê\nAn | 9A | Huế\nChi | 9B | Vinh",
+    "A2:C4",
+  ],
+  ["a note among its names", "Tên | TX\nAn | 8\nBình | 6\nGhi chú: chưa đủ", "A1:B3"],
+  ["an entry called a total", "Ngày | Việc | Chi\n1 | Mua vở | 9\n2 | Tổng vệ sinh | 5", "A1:C3"],
+  [
+    "lessons that go on",
+    "Tiết | T2 | T3\n1 | Văn | Toán\n2 | | Sử\n3 | Lý | Anh",
+    "A1:C4",
+    ["B2:B3"],
+  ],
+  [
     "a count that runs down the list",
     "Tên | Lần\nAn | =COUNTIF(A$1:A1,A2)\nBình | =COUNTIF(A$1:A2,A3)\nAn | =COUNTIF(A$1:A3,A4)",
     "A1:B4",
@@ -73,6 +93,27 @@ test.each<[string, string, string, string[]?]>([
   const { endRow } = range(expected);
   const found = listAt(sheet, { ...range("B1"), startRow: endRow, endRow });
   expect(compactRangeRef(headed(found))).toBe(expected);
+});
+
+test("of a list with subtotals, one group is sorted and all are filtered", async () => {
+  const sheet = await sheetOf(
+    "STT | Tên | Tiền\nTổ 1\n1 | An | 5\n2 | Bình | 6\n| Cộng | =SUM(C3:C4)\nTổ 2\n1 | Chi | 7\n2 | Em | 9\n| Cộng | =SUM(C7:C8)\n| Tất cả | =C5+C9",
+  );
+  const rowsAt = (ref: string) => compactRangeRef(listAt(sheet, range(ref)).rows);
+  expect(["B4", "B5", "B7", "B10"].map(rowsAt)).toEqual(["A3:C4", "A3:C4", "A7:C8", "A7:C8"]);
+  const list = listAt(sheet, range("B8"));
+  expect([compactRangeRef(headed(list)), list.subtotal]).toEqual(["A1:C8", 4]);
+});
+
+test("two classes below each other, and beside each other under one title, are two lists", async () => {
+  const below = await sheetOf(`LỚP A\n${groups}\n${pupils}\nLỚP B\n${groups}\n${pupils}`);
+  const beside = await sheetOf("HAI LỚP | | | | 9B\nTên | TX | | Tên | TX\nAn | 8 | | Chi | 7");
+  const found = [
+    listAt(below, range("B4")),
+    listAt(below, range("B10")),
+    listAt(beside, range("D3")),
+  ];
+  expect(found.map(list => compactRangeRef(headed(list)))).toEqual(["A3:E5", "A8:E10", "D2:E3"]);
 });
 
 test.each([

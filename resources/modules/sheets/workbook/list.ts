@@ -120,18 +120,17 @@ function listOfCell(sheet: Sheet, place: CellPosition): List {
     const lines = linesOf(sheet, columns);
     const { all, ...group } = listRows(lines, place.row, read);
     const { headings, names, subtotal } = group;
-    const rangeOf = ({ start, end }: Span) => ({ ...columns, startRow: start, endRow: end });
     const top = Math.min(headings ?? all.start, all.start);
-    const own = columnsAround(lines, place.column, { start: top, end: all.end });
-    if (own.startColumn === columns.startColumn && own.endColumn === columns.endColumn)
-      return { headings, names, rows: rangeOf(group), groups: rangeOf(all), subtotal };
+    const { own, isAlone } = columnsAround(lines, place.column, { start: top, end: all.end });
+    const rangeOf = ({ start, end }: Span) => ({ ...own, startRow: start, endRow: end });
+    if (isAlone) return { headings, names, rows: rangeOf(group), groups: rangeOf(all), subtotal };
     columns = own;
   }
 }
 
-/** Of some rows, the columns around one up to the empty ones on both sides. A title may cross those. */
-function columnsAround(lines: Lines, column: number, { start, end }: Span): Columns {
-  const filled = new Set<number>();
+/** Of some rows, the columns around one up to the empty ones on both sides, beyond which another list may stand. */
+function columnsAround(lines: Lines, column: number, { start, end }: Span) {
+  const filled = new Set<number>([column]);
   for (let row = start; row <= end; row++) {
     const { entries, merges } = lines.at(row);
     for (const entry of entries) filled.add(entry.column);
@@ -139,10 +138,11 @@ function columnsAround(lines: Lines, column: number, { start, end }: Span): Colu
       for (const one of numbers(merge.startColumn, merge.endColumn)) filled.add(one);
   }
   const { columns } = lines;
-  let [startColumn, endColumn] = [column, column];
-  while (startColumn > columns.startColumn && filled.has(startColumn - 1)) startColumn--;
-  while (endColumn < columns.endColumn && filled.has(endColumn + 1)) endColumn++;
-  return { startColumn, endColumn };
+  const own = { startColumn: column, endColumn: column };
+  while (own.startColumn > columns.startColumn && filled.has(own.startColumn - 1))
+    own.startColumn--;
+  while (own.endColumn < columns.endColumn && filled.has(own.endColumn + 1)) own.endColumn++;
+  return { own, isAlone: filled.size <= widthOf({ startRow: 0, endRow: 0, ...own }) };
 }
 
 /** What a column of a list is called in the last row of its headings. */
