@@ -49,6 +49,9 @@ function legibility({ color, grounds }: Seen): number {
   return Math.min(21, ...grounds.map(ground => (ground ? contrastOf(color, ground) : 21)));
 }
 
+const legibilityOnMost = ({ color, grounds }: Seen) =>
+  legibility({ color, grounds: grounds.slice(0, 1) });
+
 function differenceOf(one: Color, other: Color): number {
   const [a, b] = [hexToRgb(one), hexToRgb(other)];
   return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
@@ -117,12 +120,14 @@ function chooseColor(
   if (isHidden(was)) return grounds[0] ?? was.color;
   const least = Math.min(legibility(was), READABLE);
   const on = (color: Color) => legibility({ color, grounds });
-  const onMost = (color: Color) => legibility({ color, grounds: grounds.slice(0, 1) });
+  const onMost = (color: Color) => legibilityOnMost({ color, grounds });
   const isLighter = (color: Color) => lightOf(color) > averageLight(grounds);
   const side = isLighter(now.color);
   // Where a ground is shaded, its light under a word is an estimate: that is no reason to turn white words black.
-  const tolerated = least * (grounds.length > 1 ? SHADED : 1);
-  const isReadable = (color: Color) => on(color) >= (isLighter(color) === side ? tolerated : least);
+  const loss = grounds.length > 1 ? SHADED : 1;
+  const leastOnMost = Math.min(legibilityOnMost(was), READABLE) * loss;
+  const isReadable = (color: Color) =>
+    on(color) >= least * (isLighter(color) === side ? loss : 1) && onMost(color) >= leastOnMost;
   const hues = [now.color, was.color];
   const shades = (toLight: boolean, aim: number, reach?: readonly [number, number]) =>
     hues.map(hue => shade(hue, grounds, toLight, aim, reach));
