@@ -47,7 +47,6 @@ export function applyThemeEdit(
   const schemes = deck.slides.map(({ path }) => before.get(path)?.scheme ?? {});
   const remapped = recolorSlidesToTheme(opened, schemes, schemesShown(opened, colors));
   const { dk1, lt1 } = edit.colors;
-  if (lt1 !== undefined) nameGround(opened);
 
   const theme = [dk1, lt1].flatMap(color => (color ? opaque(color) : []));
   const keepLegible = (page: SlideModel, paint: typeof paintWords) => {
@@ -64,6 +63,7 @@ export function applyThemeEdit(
   deck.slides = reparseDeck(opened).deck.slides;
   const bare = lt1 === undefined ? [] : deck.slides.filter(slide => !slide.background);
   for (const slide of bare) writeSlideBackground(opened, slide, opaque(lt1 as string));
+  if (lt1 !== undefined) nameGround(opened);
   commitDeck(opened);
   deck.slides = deck.slides.map(slide =>
     keepLegible(slide, paintWords) ? (readPage(archive, slide.path) ?? slide) : slide,
