@@ -11,8 +11,8 @@ interface Paragraph {
 }
 
 const [PAGE, TEXT_AT, TABLES_AT] = [512, 1024, 0x9a];
-const numbers = (...values: number[]) => Buffer.from(new Uint32Array(values).buffer);
-const words = (...values: number[]) => Buffer.from(new Uint16Array(values).buffer);
+export const numbers = (...values: number[]) => Buffer.from(new Uint32Array(values).buffer);
+export const words = (...values: number[]) => Buffer.from(new Uint16Array(values).buffer);
 const utf16 = (text: string) => Buffer.from(text, "utf16le");
 
 /** A page of formats: the places of their runs, where each lies, and from the end on the formats themselves. */
@@ -38,7 +38,7 @@ function edgesOf(texts: readonly string[]): number[] {
 }
 
 /** `notes` is the text of footnotes; `tables` are further ones, by their place in the list. */
-function makeDoc(
+export function makeDoc(
   paragraphs: readonly Paragraph[],
   notes = "",
   tables: Readonly<Record<number, Buffer>> = {},
@@ -93,8 +93,8 @@ const [raised, lowered, special] = ["482a01", "482a02", "550801"];
 const squeezed = "4088ffff";
 const line = (...runs: Run[]) => makeDoc([{ runs }]);
 const fonts = Buffer.concat([
-  words(2, 0),
-  ...["Symbol", "Wingdings"].map(name => {
+  words(3, 0),
+  ...["Symbol", "Wingdings", ".VnTime"].map(name => {
     const font = Buffer.concat([Buffer.alloc(39), utf16(`${name}\0`)]);
     return Buffer.concat([Buffer.of(font.length), font]);
   }),
@@ -113,13 +113,19 @@ const lists = {
   74: Buffer.concat([numbers(1, 7, 0, 0, 0, 0)]),
 };
 const item = (text: string): Paragraph => ({ runs: [[text]], properties: "0b460100" });
-const cell = (text: string): Paragraph => ({ runs: [[text]], properties: "162401", end: "\x07" });
+export const cell = (text: string): Paragraph => ({
+  runs: [[text]],
+  properties: "162401",
+  end: "\x07",
+});
 
 export const doc: ToldFiles = {
   "raised and lowered signs": () =>
     line(["10", squeezed], ["5", raised], [" H"], ["2", lowered], ["O"]),
   "signs of symbol fonts": () =>
     makeDoc([{ runs: [["A "], symbol(0, "de"), [" B "], symbol(1, "fc")] }], "", { 15: fonts }),
+  "letters in an older encoding": () =>
+    makeDoc([{ runs: [["NguyÔn", "4f4a0200"]] }], "", { 15: fonts }),
   "an equation": () => line(["\x13 EQ \\f(1;2) \x15"]),
   "a formula that is an object": () =>
     line(["Cho "], ["\x13 EMBED Equation.3 \x14"], ["\x01", special], ["\x15"], [" đúng"]),

@@ -66,5 +66,6 @@ export const docx: ToldFiles = {
       ["notes", "footnotes", "footnotes.xml"],
     ),
   "a picture": () => smallDocx(p(drawing(picture()))),
+  "letters in an older encoding": () => smallDocx(p(say("NguyÔn", w("rFonts", 'ascii=".VnTime"')))),
   "a table with empty cells": () => smallDocx(tbl(tr(cell("An"), cell(""), cell("9")))),
 };

@@ -4,13 +4,19 @@ import type { ToldFiles } from "./sorts.ts";
 const shorts = (...values: number[]) => Buffer.from(new Uint16Array(values).buffer);
 const shape = (kind: number, ...more: Buffer[]) =>
   container(0xf004, record(0xf00a, kind << 4, words(0, 0)), ...more);
+const fonts = ["Symbol", "Wingdings", ".VnTime"].map((name, i) =>
+  record(0x0fb7, i << 4, Buffer.from(name.padEnd(34, "\0"), "utf16le")),
+);
 const file = (...shapes: Buffer[]) =>
-  smallPpt([documentOf(2), slide(container(0xf003, ...shapes))]);
+  smallPpt([documentOf(...fonts, 2), slide(container(0xf003, ...shapes))]);
 
-/** One format for all paragraphs, then for so many letters each their distance from the line. */
-function styled(value: string, ...heights: (readonly [letters: number, height: number])[]): Buffer {
-  const letters = heights.map(([count, height]) =>
-    Buffer.concat([words(count, 0x80000), shorts(height)]),
+const properties = { font: 0x10000, signFont: 0x800000, height: 0x80000 };
+type Letters = readonly [count: number, property: keyof typeof properties, value: number];
+
+/** One format for all paragraphs, then for so many letters each one of their own. */
+function styled(value: string, ...formats: Letters[]): Buffer {
+  const letters = formats.map(([count, property, value]) =>
+    Buffer.concat([words(count, properties[property]), shorts(value)]),
   );
   const paragraphs = [words(value.length + 1), shorts(0), words(0)];
   return container(0xf00d, text(value), record(0x0fa1, 0, ...paragraphs, ...letters));
@@ -22,7 +28,32 @@ const letteredWith = words(0x3000000);
 
 export const ppt: ToldFiles = {
   "raised and lowered signs": () =>
-    file(shape(202, styled("105 H2O", [2, 0], [1, 30], [2, 0], [1, -25], [2, 0]))),
+    file(
+      shape(
+        202,
+        styled(
+          "105 H2O",
+          [2, "height", 0],
+          [1, "height", 30],
+          [2, "height", 0],
+          [1, "height", -25],
+          [2, "height", 0],
+        ),
+      ),
+    ),
+  // Some programs name the font of a sign as that of letters.
+  "signs of symbol fonts": () =>
+    file(shape(202, styled("A \uf0de B \uf0fc", [6, "signFont", 0], [2, "font", 1]))),
+  "letters in an older encoding": () => file(shape(202, styled("NguyÔn", [7, "font", 2]))),
+  "a note": () => {
+    const notesId = 9;
+    const lists = [0, 2].map((list, i) =>
+      record(0x0ff0, (list << 4) | 15, record(0x03f3, 0, words(2 + i, 0, 0, notesId, 0))),
+    );
+    const notes = container(0x03f0, container(0xf00d, text("xem đề cũ")));
+    const info = record(0x03ef, 0, words(0, 0, 0, 0, notesId, 0));
+    return smallPpt([container(0x03e8, ...lists), slide(info), notes]);
+  },
   "numbers of lists": () => {
     const numbers = record(0x0fac, 0, letteredWith, shorts(1, 1, 1), words(0, 0));
     const extension = record(0x138b, 0, numbers);

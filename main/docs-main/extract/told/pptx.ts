@@ -19,7 +19,7 @@ export const pptx: ToldFiles = {
   "raised and lowered signs": () =>
     paragraphs(p(run("10"), raised("5", 30_000), run(" H"), raised("2", -25_000), run("O"))),
   "signs of symbol fonts": () =>
-    paragraphs(p(run("A "), symbol("\uf0de", "Symbol"), run(" B "), symbol("\uf0fc", "Wingdings"))),
+    paragraphs(p(symbol("A \uf0de ", "Symbol"), symbol("B \uf0fc", "Wingdings"))),
   "an equation": () =>
     paragraphs(p(`<a14:m><m:oMath><m:f>${half.join("")}</m:f></m:oMath></a14:m>`)),
   "numbers of lists": () => paragraphs(option("một"), option("hai")),
@@ -33,5 +33,7 @@ export const pptx: ToldFiles = {
       "ppt/notesSlides/notesSlide1.xml": slideXml(text, { root: "p:notes" }),
     });
   },
+  "letters in an older encoding": () =>
+    paragraphs(p(run("NguyÔn", '<a:rPr><a:latin typeface=".VnTime"/></a:rPr>'))),
   "a picture": () => deck(picture(2)),
 };
