@@ -36,7 +36,7 @@ export function readKnown(text: string, { prefixes, around = {} }: Known): Known
     additionalNamespaces: { ...around },
   });
   let isPlain = true;
-  const leaveOut = () => {
+  const differs = () => {
     isPlain = false;
   };
   const top: Open = { element: { name: "", attributes: {}, children: [] }, isLeftOut: false };
@@ -51,7 +51,7 @@ export function readKnown(text: string, { prefixes, around = {} }: Known): Known
         const [prefix = "", ...rest] = word.split(":");
         const uri = ns[prefix] ?? parser.resolve(prefix);
         const now = prefixOf(uri);
-        if (now !== prefix && (now || !uri)) leaveOut();
+        if (now !== prefix && (now || !uri)) differs();
         return now ? [now, ...rest].join(":") : [];
       });
       return { known: known.join(" "), isWhole: known.length === words.length };
@@ -68,15 +68,15 @@ export function readKnown(text: string, { prefixes, around = {} }: Known): Known
       if (uri === COMPATIBILITY && list && !list.isWhole) isUnreadable = true;
       const own = one.prefix ? prefixOf(one.uri) : "";
       if (own === undefined) {
-        leaveOut();
+        differs();
         continue;
       }
       const now = own ? `${own}:${one.local}` : one.local;
       kept[now] = list ? list.known : one.value;
-      if (now !== one.name) leaveOut();
+      if (now !== one.name) differs();
     }
     const now = prefix ? `${prefix}:${local}` : local;
-    if (now !== name || isUnreadable) leaveOut();
+    if (now !== name || isUnreadable) differs();
     open.push({
       element: { name: now, attributes: kept, children: [] },
       isLeftOut: isUnreadable,
@@ -102,11 +102,11 @@ export function readKnown(text: string, { prefixes, around = {} }: Known): Known
   };
   parser.on("text", say);
   parser.on("cdata", said => {
-    leaveOut();
+    differs();
     say(said);
   });
   for (const event of ["comment", "processinginstruction", "doctype"] as const)
-    parser.on(event, leaveOut);
+    parser.on(event, differs);
   try {
     parser.write(text).close();
   } catch {

@@ -56,7 +56,7 @@ function heldRels(rels: unknown, parts: Loose): Loose[] {
     // What was left out must not be taken for a part of the deck that happens to have its name.
     return (
       mayLead(stringOf(type), stringOf(target), isExternal) &&
-      (isExternal || isOfDeck || stringOf(target) in parts)
+      (isExternal || isOfDeck || Object.hasOwn(parts, stringOf(target)))
     );
   });
 }

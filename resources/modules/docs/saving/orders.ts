@@ -41,7 +41,6 @@ const LISTED = new RegExp(
   String.raw`^\s*(?:$|=|(?:${FIELDS.replaceAll(" ", "|")})(?=[\s\\"]|$))`,
   "i",
 );
-const LINK = /^\s*HYPERLINK\s+(?:"([^"]*)"|\\l\s)/i;
 const DOCUMENT =
   /^[^:/\\][^:]*\.(?:docx?|odt|rtf|txt|pdf|xlsx?|ods|csv|pptx?|odp|png|jpe?g|gif|mp[34])(?:#.*)?$/i;
 
@@ -49,10 +48,13 @@ const DOCUMENT =
 export const mayLeadTo = (href: string): boolean =>
   isWebAddress(href) || href.startsWith("#") || DOCUMENT.test(href);
 
-/** The first word of a code is written out. What another field says stands there as \0: nobody knows it beforehand. */
+/** What another field says stands in a code as \0: nobody knows it before it is computed. */
 function mayCome(code: string): boolean {
-  const link = LINK.exec(code);
-  return link ? mayLeadTo(link[1] ?? "#") : LISTED.test(code);
+  const [first = "", ...others] = code.match(/"[^"]*"?|[^\s"]+/g) ?? [];
+  if (first.toUpperCase() !== "HYPERLINK") return LISTED.test(code);
+  const isSaid = (i: number) => /^\\[lot]$/i.test(others[i - 1] ?? "");
+  const targets = others.filter((word, i) => !/^\\[a-z]$/i.test(word) && !isSaid(i));
+  return !code.includes("\0") && targets.every(target => mayLeadTo(target.replaceAll('"', "")));
 }
 
 /** Attributes that hold words, or only name a kind. An address in any other one is followed. */

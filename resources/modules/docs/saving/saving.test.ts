@@ -131,6 +131,7 @@ test.each([
   ["a new page number stays", field("PAGE", say("12")), 2],
   ["a new link to the web stays", field('HYPERLINK "https://a.vn" \\o "b"', say("12")), 2],
   ["one to a program becomes text", field('HYPERLINK "C:\\a.exe"', say("12")), 1],
+  ["and one that hides it behind a place", field('HYPERLINK \\l "a" "C:\\a.exe"', say("12")), 1],
   ["an order that is split within a word becomes text", coded(code("PAGE<?x?>REF<!-- -->X")), 1],
   ["and one behind deleted words", coded(w("del", 'id="1"', code("PAGE ", "delInstrText")), code("DDE x")), 1],
   ["and one of which each program sees another half", coded(code("PA"), versions(code("GE"), code("GEX"))), 1],

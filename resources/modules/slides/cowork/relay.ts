@@ -96,7 +96,7 @@ class SharedDeck implements SharedWork {
     const lacking = isReplaced && later?.some(step => !isMark(step)) ? undefined : later;
     if (!lacking && !isFirst) this.#refuse();
     this.#isShared = true;
-    if (lacking) return this.#apply(lacking);
+    if (lacking) return this.#takeOthers(lacking);
     // Nobody is there, and the file has gone on since they left.
     if (this.#history.length && !isSaved) notices.problem(texts.notInFile);
     const beginning = { ...own, isAnew: true } as const;
@@ -120,6 +120,11 @@ class SharedDeck implements SharedWork {
       // Whoever came while this page was away has begun with another deck.
       if (isBeginning(step) && step.mark !== (await inTurn(markOfDeck)).mark) this.#refuse();
     }
+    await this.#takeOthers(steps, author);
+  }
+
+  async #takeOthers(steps: readonly Step[], author?: string): Promise<void> {
+    if (!steps.length) return;
     await this.#apply(steps, author);
     // A mark would now stand behind steps that its deck did not have.
     this.#pending = this.#pending.filter(step => !isMark(step));
