@@ -5,8 +5,8 @@ import { stringOf } from "../../common/loose-values.ts";
 import { shell } from "../../common/shell/state.ts";
 import { extensionOf } from "../../shell/document-agent/agent-messages.ts";
 import {
+  askedPage,
   handedOffRequests,
-  isAnswering,
   waitForAgentEvent,
 } from "../../shell/document-agent/index.ts";
 import { bringForward, tabOf } from "../../shell/tabs/index.ts";
@@ -45,7 +45,7 @@ export async function handOver(
     },
     doiSuKien: milliseconds => waitForAgentEvent(requestId, milliseconds),
     ngu: milliseconds => pause(milliseconds, undefined, { signal }),
-    daNhan: () => isAnswering(requestId) || !handedOffRequests.has(requestId),
+    daNhan: () => askedPage(requestId) !== undefined || !handedOffRequests.has(requestId),
     hetGioMs: readyWithinMs,
   });
   if (outcome === "het_gio") {

@@ -6,31 +6,39 @@ import { shell } from "../../common/shell/state.ts";
 const answerWithinMs = 3000;
 const openWithinMs = 20_000;
 
-/** Questions to which no agent has said anything yet. One that the user has stopped is asked no more. */
-const questions = new Map<
-  string,
-  { readonly page: Page; readonly timer: NodeJS.Timeout; ask: DocAgentAsk | undefined }
->();
+/** A question to a document, from the moment in which it is put until the answer has ended. */
+interface Question {
+  readonly page: Page;
+  /** While its agent may not have it yet: it is put again when the document has opened. */
+  ask?: DocAgentAsk | undefined;
+  /** Runs until the agent's first word. */
+  silence?: NodeJS.Timeout | undefined;
+  /** Ends the watch for a document that closes or crashes. */
+  readonly watches: readonly (() => void)[];
+}
+
+/** By request id. */
+const questions = new Map<string, Question>();
 const open = new WeakSet<Page>();
-const watches = new Map<string, (() => void)[]>();
 const waiters = new Map<string, Set<(event: ChatEvent) => void>>();
 
 /** Asks a document's agent. One that stays silent is reported missing, and has to leave the question alone. */
 export function askAgent(page: Page, ask: DocAgentAsk): void {
   const { requestId } = ask;
-  noteAnswer(requestId);
-  const limit = open.has(page) ? answerWithinMs : openWithinMs;
-  const timer = setTimeout(() => {
-    questions.delete(requestId);
-    page.send("dunmo:agent-cancel", requestId);
-    stopWatching(requestId);
-    reportNoAgent(
-      requestId,
-      "Tài liệu chưa mở xong nên chưa nhận được yêu cầu. Thử lại sau giây lát.",
-    );
-  }, limit);
-  questions.set(requestId, { page, timer, ask });
-  watchAnswering(page, requestId);
+  const question = followAnswer(page, requestId);
+  clearTimeout(question.silence);
+  question.ask = ask;
+  question.silence = setTimeout(
+    () => {
+      page.send("dunmo:agent-cancel", requestId);
+      endAnswer(requestId);
+      reportNoAgent(
+        requestId,
+        "Tài liệu chưa mở xong nên chưa nhận được yêu cầu. Thử lại sau giây lát.",
+      );
+    },
+    open.has(page) ? answerWithinMs : openWithinMs,
+  );
   page.send("dunmo:agent-ask", ask);
 }
 
@@ -45,9 +53,10 @@ export function noteOpened(page: Page): void {
 /** Whether a question waits for its document to open. */
 export function waitsForOpening(requestId: string): boolean {
   const question = questions.get(requestId);
-  return question !== undefined && !open.has(question.page);
+  return question?.silence !== undefined && !open.has(question.page);
 }
 
+/** The user has stopped a question: it is not put again. */
 export function askNoMore(requestId: string): void {
   const question = questions.get(requestId);
   if (question) question.ask = undefined;
@@ -55,27 +64,32 @@ export function askNoMore(requestId: string): void {
 
 /** An agent has the question. */
 export function noteAnswer(requestId: string): void {
-  clearTimeout(questions.get(requestId)?.timer);
-  questions.delete(requestId);
+  const question = questions.get(requestId);
+  clearTimeout(question?.silence);
+  if (question) question.ask = question.silence = undefined;
 }
 
 /** Ends the turn with an error when its document closes or crashes first: the chat would wait for ever. */
-export function watchAnswering(page: Page, requestId: string): void {
-  if (watches.has(requestId)) return;
+export function followAnswer(page: Page, requestId: string): Question {
+  const known = questions.get(requestId);
+  if (known?.page === page) return known;
+  endAnswer(requestId);
   const lost = () => {
-    stopWatching(requestId);
-    noteAnswer(requestId);
+    endAnswer(requestId);
     reportNoAgent(requestId, "Tài liệu đã đóng hoặc gặp sự cố trước khi Pirro làm xong.");
   };
-  watches.set(requestId, [page.destroyed.once(lost), page.gone.once(lost)]);
+  const question = { page, watches: [page.destroyed.once(lost), page.gone.once(lost)] };
+  questions.set(requestId, question);
+  return question;
 }
 
-/** Whether a document has begun to answer, and has not ended. */
-export const isAnswering = (requestId: string) => watches.has(requestId);
+/** The document that has a question, until it has ended its answer: nobody else may answer it. */
+export const askedPage = (requestId: string): Page | undefined => questions.get(requestId)?.page;
 
-export function stopWatching(requestId: string): void {
-  for (const end of watches.get(requestId) ?? []) end();
-  watches.delete(requestId);
+export function endAnswer(requestId: string): void {
+  noteAnswer(requestId);
+  for (const end of questions.get(requestId)?.watches ?? []) end();
+  questions.delete(requestId);
 }
 
 function reportNoAgent(requestId: string, message_vi: string): void {

@@ -10,25 +10,23 @@ import { tabOf, turnTo } from "../tabs/index.ts";
 import { agentHistory, isAgentNotReady } from "./agent-messages.ts";
 import {
   askAgent,
+  askedPage,
   askNoMore,
+  endAnswer,
+  followAnswer,
   noteAnswer,
   noteOpened,
   notifyAgentWaiters,
-  stopWatching,
   waitsForOpening,
-  watchAnswering,
 } from "./answers.ts";
 
-export { isAnswering, waitForAgentEvent } from "./answers.ts";
+export { askedPage, waitForAgentEvent } from "./answers.ts";
 
 /**
  * Requests that the assistant itself has handed to a document it made, with that document's page. While its
  * agent is not ready the question is asked again, so the main page does not hear of it.
  */
 export const handedOffRequests = new Map<string, Page>();
-
-/** What the main page has asked each document: nobody else may answer it. */
-const askedRequests = new WeakMap<Page, Set<string>>();
 
 export function registerDocumentAgent(): void {
   answer("doctabs:ask", (_, requestId, text, conversationId, attachments, history) => {
@@ -42,16 +40,14 @@ export function registerDocumentAgent(): void {
       attachments: attachmentsOf(attachments),
       history: agentHistory(history),
     };
-    const asked = askedRequests.get(active.page) ?? new Set();
-    askedRequests.set(active.page, asked.add(requestId));
     askAgent(active.page, ask);
     return { kind: active.kind, accepted: true as const };
   });
   answer("doctabs:cancel", (_, requestId) => {
     askNoMore(requestId);
     // The user may look at another tab by now, and the agent would go on changing its document.
-    const asked = openDocuments().find(page => askedRequests.get(page)?.has(requestId));
-    return (asked ?? shell.tabs?.activeDoc()?.page)?.send("dunmo:agent-cancel", requestId) ?? false;
+    const page = askedPage(requestId) ?? shell.tabs?.activeDoc()?.page;
+    return page?.send("dunmo:agent-cancel", requestId) ?? false;
   });
   answer("doctabs:navigate", (_, target) => {
     const page = shell.tabs?.activeDoc()?.page;
@@ -63,9 +59,8 @@ export function registerDocumentAgent(): void {
   listen("dunmo:agent-opened", noteOpened);
   listen("dunmo:agent-event", (sender, event) => {
     const { requestId } = event ?? {};
-    const wasAsked =
-      handedOffRequests.get(requestId) === sender || askedRequests.get(sender)?.has(requestId);
-    if (!wasAsked || !openDocuments().includes(sender)) return;
+    const wasAsked = [handedOffRequests.get(requestId), askedPage(requestId)].includes(sender);
+    if (!wasAsked || !tabOf(sender)) return;
     const code = (event.data as { code?: unknown } | null)?.code;
     if (code === "not_ready" && waitsForOpening(requestId)) return;
     noteAnswer(requestId);
@@ -76,8 +71,8 @@ export function registerDocumentAgent(): void {
       if (ends) handedOffRequests.delete(requestId);
       if (event.event === "done") saveMadeDocument(sender);
     }
-    if (ends) stopWatching(requestId);
-    else watchAnswering(sender, requestId);
+    if (ends) endAnswer(requestId);
+    else followAnswer(sender, requestId);
     shell.mainWindow?.page.send("pirro:event", event);
   });
 }
@@ -86,10 +81,6 @@ export function registerDocumentAgent(): void {
 function saveMadeDocument(page: Page): void {
   const kind = tabOf(page)?.kind;
   if (kind && kind !== "home") moduleFor(kind)?.save(page);
-}
-
-function openDocuments(): Page[] {
-  return shell.tabs?.list().flatMap(tab => shell.tabs?.pageOf(tab.id) ?? []) ?? [];
 }
 
 /** A block or page number, or a link that the agent wrote into its answer. */
