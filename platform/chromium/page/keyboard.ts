@@ -145,30 +145,32 @@ function active(): Element | null {
   return activeElement;
 }
 
-// Whoever presses a page while another loads goes on there, also when the browser drops the keyboard meanwhile.
-addEventListener("blur", () => {
-  if (!above && document.activeElement instanceof HTMLIFrameElement) next = document.activeElement;
-});
-// A frame drops the keyboard when its page moves into a process of its own. One that is asked for has no frame yet, and
-// the page that has asked is no longer meant.
-addEventListener("focus", () => setTimeout(() => above || asked || giveKeyboard(next)));
-
 /** The field or button that has the keyboard above the pages. */
 let field: HTMLElement | undefined;
 addEventListener("focusin", ({ target }) => {
   if (target instanceof HTMLElement && !(target instanceof HTMLIFrameElement)) field = target;
 });
-// A page that was given the keyboard just before may take it only now.
-addEventListener("blur", () =>
+
+// The browser moves the keyboard between this window and the frames in it by itself, and says only that the window has
+// lost it or got it back. What follows has this order:
+// 1. At once, the page that took it is noted. All that comes later goes by that.
+// 2. When the browser has ended its own move, the keyboard goes to whom it belongs; earlier, it would be taken again.
+// 3. When the page that was pressed would have said that one of its fields took the press, what is typed is kept for it.
+addEventListener("blur", () => {
+  const taker = document.activeElement;
+  // Whoever presses a page while another loads goes on there, also when the browser drops the keyboard meanwhile.
+  if (!above && taker instanceof HTMLIFrameElement) next = taker;
   setTimeout(() => {
+    // A page that was given the keyboard just before may take it only now.
     if (above && document.activeElement instanceof HTMLIFrameElement) field?.focus();
-  }),
-);
-// A press in a page that still loads would lose what is typed next, unless it was on a field: then the page says so.
-addEventListener("blur", () =>
+  });
   setTimeout(() => {
     const { activeElement } = document;
+    // A press in a page that still loads would lose what is typed next.
     if (above || !activeElement?.ariaBusy || takesKeys.has(activeElement)) return;
     giveKeyboard(activeElement);
-  }, fromMouseToKeys),
-);
+  }, fromMouseToKeys);
+});
+// A frame drops the keyboard when its page moves into a process of its own. One that is asked for has no frame yet, and
+// the page that has asked is no longer meant.
+addEventListener("focus", () => setTimeout(() => above || asked || giveKeyboard(next)));
