@@ -1,7 +1,7 @@
 import type { CDPSession, Page } from "playwright-core";
 import type { ChatMessage } from "../bridge/records/index.ts";
 import { pageBrowser } from "../renderer/testing/browser.ts";
-import { report } from "./common/measure.ts";
+import { report, reportCalmest } from "./common/measure.ts";
 
 /** How the chat bears a long answer and a long conversation, in the page as it will run. */
 
@@ -111,21 +111,13 @@ async function openAndSend(page: Page, length: number): Promise<[open: number, s
 }
 
 const browser = await pageBrowser("production");
-const [frameLimit, growthLimit] = [50, 1.5];
-let { longestFrame, growth } = await streamLongAnswer(await browser.open());
-// Other work on the computer delays frames too, but not the same ones each time.
-for (let run = 1; run < 3 && (longestFrame > frameLimit || growth > growthLimit); run++) {
-  const again = await streamLongAnswer(await browser.open());
-  longestFrame = Math.min(longestFrame, again.longestFrame);
-  growth = Math.min(growth, again.growth);
-}
-report("20,000 words at 100 pieces a second, longest frame", longestFrame, frameLimit, " ms");
-report(
-  "a second of work at the end of that answer, against its beginning",
-  growth,
-  growthLimit,
-  "×",
-);
+await reportCalmest(async () => {
+  const { longestFrame, growth } = await streamLongAnswer(await browser.open());
+  return [
+    ["20,000 words at 100 pieces a second, longest frame", longestFrame, 50, " ms"],
+    ["a second of work at the end of that answer, against its beginning", growth, 1.5, "×"],
+  ];
+});
 
 const page = await browser.open();
 const messagesByConv = { c100: thread(100), c10000: thread(10_000) };

@@ -6,7 +6,7 @@ import type { Frame } from "playwright-core";
 import { startApplication } from "../tests/application.ts";
 import { choose } from "../tests/frame.ts";
 import { markBook } from "./common/mark-book.ts";
-import { report } from "./common/measure.ts";
+import { report, reportCalmest } from "./common/measure.ts";
 
 /** What a teacher waits for in the running application: results after a typed mark or a new row, and frames of scrolling. */
 
@@ -94,31 +94,28 @@ const frameLengths = (pixels: number) => `(async () => {
 
 async function openMillion(): Promise<void> {
   const path = await markBook(folder, 50_000, 20);
-  const runs: { opening: number; reading: number[]; jumping: number[] }[] = [];
-  for (const name of ["a", "b", "c"]) {
-    const copy = join(folder, `${name}.xlsx`);
+  let copies = 0;
+  await reportCalmest(async () => {
+    const copy = join(folder, `${++copies}.xlsx`);
     await copyFile(path, copy);
     const { page, ms } = await open(copy);
-    runs.push({
-      opening: ms,
-      reading: await page.evaluate<number[]>(frameLengths(60)),
-      jumping: await page.evaluate<number[]>(frameLengths(700)),
-    });
-  }
-  // Other work on the computer delays frames too, but not the same ones each time.
-  const least = (times: (number | undefined)[]) =>
-    Math.min(...times.map(time => time ?? Number.POSITIVE_INFINITY));
-  const opening = least(runs.map(run => run.opening));
-  report("opening 1,000,000 cells, until the first ones show", opening, 1500, " ms");
-  for (const [how, frames, longest] of [
-    ["while they are read", runs.map(run => run.reading), threeFrames],
-    // All cells are new in each frame, and now and then a block of them arrives in the same one.
-    ["by a screen a frame", runs.map(run => run.jumping), 2 * threeFrames],
-  ] as const) {
-    const [usual, slowest] = [189, 199].map(place => least(frames.map(lengths => lengths[place])));
-    report(`scrolling ${how}: 19 frames in 20`, usual ?? 0, threeFrames, " ms");
-    report(`scrolling ${how}: the longest frame`, slowest ?? 0, longest, " ms");
-  }
+    const reading = await page.evaluate<number[]>(frameLengths(60));
+    const jumping = await page.evaluate<number[]>(frameLengths(700));
+    return [
+      ["opening 1,000,000 cells, until the first ones show", ms, 1500, " ms"],
+      ...framesOf("while they are read", reading, threeFrames),
+      // All cells are new in each frame, and now and then a block of them arrives in the same one.
+      ...framesOf("by a screen a frame", jumping, 2 * threeFrames),
+    ];
+  });
+}
+
+function framesOf(how: string, lengths: number[], longest: number): Parameters<typeof report>[] {
+  const at = (place: number) => lengths[place] ?? Number.POSITIVE_INFINITY;
+  return [
+    [`scrolling ${how}: 19 frames in 20`, at(189), threeFrames, " ms"],
+    [`scrolling ${how}: the longest frame`, at(199), longest, " ms"],
+  ];
 }
 
 try {
