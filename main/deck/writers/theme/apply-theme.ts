@@ -6,11 +6,12 @@ import { opaque } from "../paint/fill.ts";
 import { writeSlideBackground } from "../slide/background.ts";
 import { listMastersAndLayouts } from "../slide/master-view.ts";
 import { chartWordsOf, keepChartsLegible } from "./chart-words.ts";
+import { fillEmbeddedObjects } from "./embedded-objects.ts";
 import { editedSinceTheme, noteTheme, takeBackTheme } from "./first-colors.ts";
 import { isOpaquePicture } from "./opaque-picture.ts";
 import { paintStyles, paintWords, readPage, runsIn } from "./paint-words.ts";
 import { recolorSlidesToTheme } from "./recolor.ts";
-import { inOwnSlots, nameGround, nameWords, schemesShown } from "./scheme-roles.ts";
+import { inOwnSlots, isDarkScheme, nameGround, nameWords, schemesShown } from "./scheme-roles.ts";
 import { isWholeScheme, rewriteAllThemes, type ThemeEdit } from "./theme-edit.ts";
 import { chooseWordColors, type Seen } from "./word-colors.ts";
 
@@ -41,12 +42,18 @@ export function applyThemeEdit(
   const first = new Map(archive.entries);
   keepFonts?.();
 
+  const { dk1, lt1 } = edit.colors;
   const colors = inOwnSlots(edit.colors);
   const patched = rewriteAllThemes(opened, { ...edit, colors });
   nameWords(opened, edit.colors, pagesOnPictures(opened, before));
   const schemes = deck.slides.map(({ path }) => before.get(path)?.scheme ?? {});
-  const remapped = recolorSlidesToTheme(opened, schemes, schemesShown(opened, colors));
-  const { dk1, lt1 } = edit.colors;
+  const schemesNow = schemesShown(opened, colors);
+  const remapped = recolorSlidesToTheme(opened, schemes, schemesNow);
+  for (const [i, { path }] of deck.slides.entries()) {
+    const ground = schemes[i]?.lt1;
+    if (ground && lt1 && isDarkScheme(schemes[i] ?? {}) !== isDarkScheme(schemesNow[i] ?? {}))
+      fillEmbeddedObjects(archive, path, opaque(ground));
+  }
 
   const theme = [dk1, lt1].flatMap(color => (color ? opaque(color) : []));
   const keepLegible = (page: SlideModel, paint: typeof paintWords) => {

@@ -1,7 +1,16 @@
 import { expect, test } from "vitest";
 import type { Color, TextRun } from "../../model/index.ts";
 import { type OpenedDeck, openDeck } from "../../reader/index.ts";
-import { deckOf, edited, group, run, shape, table, xfrm } from "../../testing/edited-deck.ts";
+import {
+  deckOf,
+  edited,
+  group,
+  oldObject,
+  run,
+  shape,
+  table,
+  xfrm,
+} from "../../testing/edited-deck.ts";
 import { serializeDeck } from "../index.ts";
 import { applyThemeEdit } from "./apply-theme.ts";
 import { runsIn } from "./paint-words.ts";
@@ -69,6 +78,13 @@ test("the marked answer still differs, and a hidden one stays hidden", () => {
   const [plain, marked, hidden] = runsOf(opened).map(({ color }) => color ?? "");
   expect(contrastOf(plain ?? "", marked ?? "")).toBeGreaterThan(1.5);
   expect(hidden).toBe(groundOf(opened));
+});
+
+test("an old formula keeps a light ground on a dark slide", () => {
+  const opened = deckOf([oldObject.xml(2), ...oldObject.rels]);
+  oldObject.addParts(opened);
+  const drawing = () => themed(opened, "board").archive.readText("ppt/drawings/vmlDrawing1.vml");
+  expect(drawing()).toContain(`fillcolor="#FFFFFF"`);
 });
 
 test("a palette that is chosen again gives the same deck, and the second time changes nothing", () => {
