@@ -542,6 +542,7 @@ test("a page that was turned lies as it does while it is saved", async () => {
   await command("Trang", "Xoay trang sang phải");
   await page.getByText("two").waitFor();
   await page.evaluate(`{
+    window.canvas = document.querySelector('.sheet[data-page="1"] canvas');
     window.seen = new Set();
     const look = () => {
       const { offsetWidth, offsetHeight } = document.querySelector('.sheet[data-page="1"]');
@@ -551,7 +552,8 @@ test("a page that was turned lies as it does while it is saved", async () => {
     requestAnimationFrame(look);
   }`);
   await savedFile();
-  await page.evaluate("new Promise(resolve => setTimeout(resolve, 500))");
+  const isDrawnAnew = `document.querySelector('.sheet[data-page="1"] canvas') !== canvas`;
+  await page.waitForFunction(isDrawnAnew);
   expect(await page.evaluate("[...seen]")).toEqual([true]);
   expect(await page.getByText("Không hiển thị được trang").count()).toBe(0);
 });

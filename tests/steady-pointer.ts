@@ -10,8 +10,21 @@ type Options = Parameters<Locator["dblclick"]>[0];
 const mostTries = 100;
 let isSteady = false;
 
-/** From now on, for every locator of this process. */
+/** So many frames after a picture was taken, the browser knows again where everything lies. */
+const framesToSettle = 4;
+
+/** From now on, for every locator of this process, and for the window's own mouse after a picture of it. */
 export function steadyPointer(window: Page): void {
+  const take = window.screenshot;
+  window.screenshot = async options => {
+    const picture = await take.call(window, options);
+    await window.evaluate(`new Promise(resolve => {
+      let left = ${framesToSettle};
+      const next = () => (left-- ? requestAnimationFrame(next) : resolve());
+      next();
+    })`);
+    return picture;
+  };
   if (isSteady) return;
   isSteady = true;
   const locators: Locator = Object.getPrototypeOf(window.locator("body"));

@@ -15,9 +15,8 @@ import { writeNewFile, writeUnique } from "../common/new-file.ts";
 import { type PDFDocument, ProtectedPdfError, pagesOf, savePdf } from "../common/pdf/index.ts";
 import { bytesOf } from "./engine/pdf-file.ts";
 import { renderPagePreviewPng } from "./images/render.ts";
-import { isOnOneOf } from "./objects/fields.ts";
 import { fillFormFields } from "./objects/forms.ts";
-import { drawAllLooks } from "./objects/looks.ts";
+import { drawAllLooks, fieldsWithoutFont } from "./objects/looks.ts";
 import { readStaticFormFills } from "./objects/static-fills.ts";
 import {
   extractPdfPages,
@@ -93,16 +92,27 @@ async function filled(path: string, formValues: PdfFormValue[]): Promise<Uint8Ar
   return savePdf(document);
 }
 
+/**
+ * The fields that look empty in any other file, though they hold something: on these pages, or on all but these.
+ */
+export async function undrawnFields(
+  path: string,
+  pages: number[] = [],
+  areTaken = false,
+): Promise<string[]> {
+  const document = await openObjects(path);
+  const taken = pagesOf(document).filter((_, index) => pages.includes(index) === areTaken);
+  return fieldsWithoutFont(document, taken);
+}
+
 export async function staticFormFills(path: string) {
   return readStaticFormFills(await openObjects(path));
 }
 
 export function insertPages(source: string, path: string, other: string, after: number) {
-  const undrawn = new Undrawn();
-  return inPlace(openDrawn(source, undrawn), path, async document => ({
-    insertedCount: insertPdfPages(document, await openDrawn(other, undrawn), after),
-    ...undrawn.told(),
-  }));
+  return inPlace(openDrawn(source), path, async document =>
+    insertPdfPages(document, await openDrawn(other), after),
+  );
 }
 
 export function insertBlankPage(source: string, path: string, after: number) {
@@ -110,12 +120,9 @@ export function insertBlankPage(source: string, path: string, after: number) {
 }
 
 export function replacePages(source: string, path: string, other: string, pages: number[]) {
-  const undrawn = new Undrawn();
-  const isKept = (page: number) => !pages.includes(page);
-  return inPlace(openDrawn(source, undrawn, isKept), path, async document => ({
-    ...replacePdfPages(document, await openDrawn(other, undrawn), pages),
-    ...undrawn.told(),
-  }));
+  return inPlace(openDrawn(source), path, async document =>
+    replacePdfPages(document, await openDrawn(other), pages),
+  );
 }
 
 export function resizePages(source: string, path: string, width: number, height: number) {
@@ -127,64 +134,42 @@ export function cropPages(source: string, path: string, pages: number[], rect: P
 }
 
 export async function extractPages(path: string, pages: number[], to: Output) {
-  const undrawn = new Undrawn();
-  const source = await openDrawn(path, undrawn, page => pages.includes(page));
-  return { savedPath: await write(await extractPdfPages(source, pages), to), ...undrawn.told() };
+  return write(await extractPdfPages(await openDrawn(path), pages), to);
 }
 
 export async function appendPdfs(path: string, others: string[], to: Output) {
-  const undrawn = new Undrawn();
-  const document = await openDrawn(path, undrawn);
+  const document = await openDrawn(path);
   let appendedCount = 0;
   for (const other of others) {
-    const source = await openDrawn(other, undrawn);
-    appendedCount += insertPdfPages(document, source, Number.POSITIVE_INFINITY);
+    appendedCount += insertPdfPages(document, await openDrawn(other), Number.POSITIVE_INFINITY);
   }
-  return { savedPath: await write(document, to), appendedCount, ...undrawn.told() };
+  return { savedPath: await write(document, to), appendedCount };
 }
 
 export async function mergePages(path: string, options: NUpOptions, to: Output) {
-  const undrawn = new Undrawn();
-  const sheets = await mergePagesNUp(await openDrawn(path, undrawn), options);
-  return { savedPath: await write(sheets, to), ...undrawn.told() };
+  return write(await mergePagesNUp(await openDrawn(path), options), to);
 }
 
 export async function splitPages(path: string, perPage: number, to: Output) {
-  const undrawn = new Undrawn();
-  const parts = await splitPagesGrid(await openDrawn(path, undrawn), perPage);
-  return { savedPath: await write(parts, to), ...undrawn.told() };
+  return write(await splitPagesGrid(await openDrawn(path), perPage), to);
 }
 
 /** Gives the paths of the parts, whose names are the given one with their numbers. */
 export async function splitPdf(path: string, chunkSize: number, { folder, name }: Output) {
-  const undrawn = new Undrawn();
   const paths: string[] = [];
-  for await (const part of splitPdfChunks(await openDrawn(path, undrawn), chunkSize)) {
+  for await (const part of splitPdfChunks(await openDrawn(path), chunkSize)) {
     paths.push(await write(part, { folder, name: `${name}-${paths.length + 1}.pdf` }));
   }
-  return { paths, ...undrawn.told() };
+  return paths;
 }
 
 const isEmpty = (edits: PdfEdits) =>
   Object.values(edits).every(list => !list || (Array.isArray(list) && !list.length));
 
-/** The names of fields that look empty on the pages of another file, though they hold something. */
-class Undrawn extends Set<string> {
-  told(): { undrawnFields?: string[] } {
-    return this.size ? { undrawnFields: [...this] } : {};
-  }
-}
-
-/** To have pages copied from it, or put into it. Fields on other pages than the taken ones do not matter. */
-async function openDrawn(
-  path: string,
-  undrawn: Undrawn,
-  isTaken: (page: number) => boolean = () => true,
-): Promise<PDFDocument> {
+/** To have pages copied from it, or put into it. */
+async function openDrawn(path: string): Promise<PDFDocument> {
   const document = await openObjects(path);
-  const fields = await drawAllLooks(document);
-  const taken = pagesOf(document).filter((_, page) => isTaken(page));
-  for (const field of fields) if (isOnOneOf(field, taken)) undrawn.add(field.getName());
+  await drawAllLooks(document);
   return document;
 }
 

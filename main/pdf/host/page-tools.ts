@@ -1,4 +1,5 @@
 /** The tools that work on whole pages of the file as it lies on the disk. */
+import type { PagesMoved } from "../../../bridge/records/pdf.ts";
 import { platform } from "../../../platform/current.ts";
 import type { OpenDialog, Page } from "../../../platform/index.ts";
 import type { Handlers } from "../../common/channels.ts";
@@ -26,7 +27,10 @@ export const pageToolChannels = {
       const [other] = await pick(page, "dlgInsert", { filters: pdfFilters() });
       if (!other) return canceled;
       const after = numberOr(request.afterPageIndex, -1);
-      return rewrite(page, path, known => work("insertPages", known, path, other, after));
+      return rewrite(page, path, async known => ({
+        insertedCount: await work("insertPages", known, path, other, after),
+        ...(await undrawnIn([known], [other])),
+      }));
     }),
   "pdf:insert-blank-page": (page, request) =>
     reply(async () => {
@@ -40,7 +44,10 @@ export const pageToolChannels = {
       const path = granted(page, request?.path, isFilled(request?.pages));
       const [other] = await pick(page, "dlgReplace", { filters: pdfFilters() });
       if (!other) return canceled;
-      return rewrite(page, path, known => work("replacePages", known, path, other, request.pages));
+      return rewrite(page, path, async known => ({
+        ...(await work("replacePages", known, path, other, request.pages)),
+        ...(await undrawnIn([known, request.pages], [other])),
+      }));
     }),
   "pdf:set-page-size": (page, request) =>
     reply(async () => {
@@ -65,7 +72,10 @@ export const pageToolChannels = {
       const path = granted(page, request?.path, Array.isArray(request?.pages));
       const output = await outputFor(request, "pages");
       return shown(
-        await withSnapshot(page, path, known => work("extractPages", known, request.pages, output)),
+        await withSnapshot(page, path, async known => ({
+          savedPath: await work("extractPages", known, request.pages, output),
+          ...(await undrawnIn([known, request.pages, true])),
+        })),
       );
     }),
   "pdf:merge-pdf": (page, request) =>
@@ -75,7 +85,10 @@ export const pageToolChannels = {
       if (!others.length) return canceled;
       const output = await outputFor(request, "merged");
       return shown(
-        await withSnapshot(page, path, known => work("appendPdfs", known, others, output)),
+        await withSnapshot(page, path, async known => ({
+          ...(await work("appendPdfs", known, others, output)),
+          ...(await undrawnIn([known], ...others.map(other => [other] as [string]))),
+        })),
       );
     }),
   "pdf:merge-pages": (page, request) =>
@@ -87,7 +100,10 @@ export const pageToolChannels = {
       }
       const output = await outputFor(request, "merged-pages");
       return shown(
-        await withSnapshot(page, path, known => work("mergePages", known, request, output)),
+        await withSnapshot(page, path, async known => ({
+          savedPath: await work("mergePages", known, request, output),
+          ...(await undrawnIn([known])),
+        })),
       );
     }),
   "pdf:split-pages": (page, request) =>
@@ -96,7 +112,10 @@ export const pageToolChannels = {
       if (![2, 4, 9].includes(request.perPage)) throw new Error("pdf: unsupported split grid");
       const output = await outputFor(request, "split-pages");
       return shown(
-        await withSnapshot(page, path, known => work("splitPages", known, request.perPage, output)),
+        await withSnapshot(page, path, async known => ({
+          savedPath: await work("splitPages", known, request.perPage, output),
+          ...(await undrawnIn([known])),
+        })),
       );
     }),
 
@@ -105,9 +124,10 @@ export const pageToolChannels = {
     reply(async () => {
       const path = granted(page, request?.path);
       return intoFolder(page, "dlgSplit", stringOf(request.baseName) || "split", output =>
-        withSnapshot(page, path, known =>
-          work("splitPdf", known, numberOr(request.chunkSize, 1), output),
-        ),
+        withSnapshot(page, path, async known => ({
+          paths: await work("splitPdf", known, numberOr(request.chunkSize, 1), output),
+          ...(await undrawnIn([known])),
+        })),
       );
     }),
   "pdf:export-images": (page, request) =>
@@ -131,6 +151,15 @@ export const pageToolChannels = {
       );
     }),
 } satisfies Handlers<Page>;
+
+/** What the user is told of the fields that pages took along from these files. */
+async function undrawnIn(
+  ...files: [path: string, pages?: number[], areTaken?: boolean][]
+): Promise<PagesMoved> {
+  const fields: string[] = [];
+  for (const file of files) fields.push(...(await work("undrawnFields", ...file)));
+  return fields.length ? { undrawnFields: fields } : {};
+}
 
 type Title = Parameters<typeof pdfMessage>[0];
 

@@ -10,11 +10,13 @@ import {
   type PDFFont,
   PDFHexString,
   PDFName,
+  type PDFPage,
   PDFStream,
   pagesOf,
   StandardFonts,
   textAt,
 } from "../../common/pdf/index.ts";
+import { canDrawText } from "../fonts/installed.ts";
 import { drawButton, lacksState } from "./buttons.ts";
 import { lookWith } from "./field-look.ts";
 import { contentOf, plain, shownIn, styleOf } from "./field-words.ts";
@@ -24,6 +26,7 @@ import {
   type FormField,
   formFields,
   isButton,
+  isOnOneOf,
   setOrDelete,
   type WrittenField,
 } from "./fields.ts";
@@ -69,19 +72,27 @@ export async function drawFields(
   return undrawn;
 }
 
-/**
- * Draws what the file leaves to its readers, so that a page shows the same in any other document. Gives the fields that
- * hold something and will look empty there: no font here has their letters.
- */
-export async function drawAllLooks(document: PDFDocument): Promise<FormField[]> {
-  const undrawn = await drawFields(document);
+/** Draws what the file leaves to its readers, so that a page shows the same in any other document. */
+export async function drawAllLooks(document: PDFDocument): Promise<void> {
+  await drawFields(document);
   await drawComments(document);
   dictAt(document.catalog, "AcroForm")?.delete(needAppearances);
   // Else the fonts of what was drawn would stay behind.
   await document.flush();
-  return undrawn.filter(
-    field => !isButton(field) && shownIn(field) && boxesOf(field).some(lacksLook),
-  );
+}
+
+/** The names of the fields on these pages that have no drawing, and letters that no font here has. */
+export async function fieldsWithoutFont(
+  document: PDFDocument,
+  pages: readonly PDFPage[],
+): Promise<string[]> {
+  const names: string[] = [];
+  for (const [name, fields] of formFields(document))
+    for (const field of fields) {
+      if (isButton(field) || !isOnOneOf(field, pages) || !boxesOf(field).some(lacksLook)) continue;
+      if (!(await canDrawText(shownIn(field)))) names.push(name);
+    }
+  return names;
 }
 
 /** Draws the comments that were typed onto the pages, where the file leaves that to its readers. */
