@@ -33,7 +33,7 @@ const translate = makeTranslator({
     leaveUploads: "Vẫn rời đi",
     leftUploadsTitle: "Có tệp chưa lên Drive",
     leftUploadsBody:
-      "Lần trước bạn rời đi khi các tệp này chưa tải xong. Hãy tải chúng lên lại:\n{names}",
+      "Lần trước bạn rời đi khi các tệp này chưa tải xong. Tệp nào chưa có trong Drive thì hãy tải lên lại:\n{names}",
     moreFiles: "… và {n} tệp khác",
     overwrite: "Ghi đè (tạo phiên bản)",
     cancel: "Huỷ",
@@ -70,7 +70,7 @@ const translate = makeTranslator({
     leaveUploads: "Leave all the same",
     leftUploadsTitle: "Some files are not on Drive",
     leftUploadsBody:
-      "You left last time before these files were uploaded. Please upload them again:\n{names}",
+      "You left last time before these files were uploaded. Please upload again what is not on Drive:\n{names}",
     moreFiles: "… and {n} more",
     overwrite: "Overwrite (new version)",
     cancel: "Cancel",

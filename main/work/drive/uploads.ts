@@ -33,8 +33,14 @@ const unfinished = new JsonRecord<readonly Upload[]>(
 /** Those of this run, in their order: the first is being sent. */
 const underWay = new Set<Upload>();
 
+/** Those of whoever is signed in: nobody else is asked about them, or told their names. */
+function ownUnderWay(): Upload[] {
+  const account = currentAccount();
+  return [...underWay].filter(upload => upload.account === account);
+}
+
 export function isUploading(): boolean {
-  return underWay.size > 0;
+  return ownUnderWay().length > 0;
 }
 
 interface LocalFile {
@@ -83,18 +89,19 @@ async function send({ chaId, ten, duongDan }: LocalFile): Promise<void> {
 
 /** Whether a user who is about to leave may: she is asked about what has not reached Drive. */
 export async function mayLeaveUploads(): Promise<boolean> {
-  if (!isUploading()) return true;
+  const own = ownUnderWay();
+  if (!own.length) return true;
   const pressed = await platform.dialogs.message(shell.mainWindow, {
     kind: "warning",
-    message: text("uploadingTitle", { n: underWay.size }),
-    detail: text("uploadingBody", { names: namesOf([...underWay]) }),
+    message: text("uploadingTitle", { n: own.length }),
+    detail: text("uploadingBody", { names: namesOf(own) }),
     buttons: [text("uploadOn"), text("leaveUploads")],
     defaultIndex: 0,
     cancelIndex: 0,
   });
   if (pressed === 0) return !isUploading();
   // The one that is being sent may still arrive.
-  for (const upload of [...underWay].slice(1)) underWay.delete(upload);
+  for (const upload of ownUnderWay().slice(1)) underWay.delete(upload);
   return true;
 }
 
@@ -102,8 +109,8 @@ export async function mayLeaveUploads(): Promise<boolean> {
 export function tellOfLeftUploads(): Promise<void> {
   return inTurn("left uploads", async () => {
     const account = currentAccount();
-    const isUnderWay = ({ id }: Upload) => underWay.values().some(upload => upload.id === id);
-    const left = unfinished.read().filter(each => each.account === account && !isUnderWay(each));
+    const ids = new Set(ownUnderWay().map(({ id }) => id));
+    const left = unfinished.read().filter(each => each.account === account && !ids.has(each.id));
     if (!left.length) return;
     await platform.dialogs.message(shell.mainWindow, {
       kind: "warning",
