@@ -25,7 +25,8 @@ import {
   replacePdfPages,
   splitPdfChunks,
 } from "./pages/arrange.ts";
-import { cropPdfPages, resizePdfPages, splitPagesGrid } from "./pages/boxes.ts";
+import { cropPdfPages, croppedPages, resizePdfPages, splitPagesGrid } from "./pages/boxes.ts";
+import { withoutUnseen } from "./pages/cut-content.ts";
 import { mergePagesNUp } from "./pages/n-up.ts";
 import { tellPages, type WantedPages } from "./reading/told.ts";
 import { openObjects } from "./save/open-objects.ts";
@@ -125,8 +126,11 @@ export function replacePages(source: string, path: string, other: string, pages:
   );
 }
 
-export function resizePages(source: string, path: string, width: number, height: number) {
-  return inPlace(openObjects(source), path, document => resizePdfPages(document, width, height));
+export async function resizePages(source: string, path: string, width: number, height: number) {
+  const document = await openObjects(source);
+  const cropped = croppedPages(document);
+  const opened = cropped.length ? openObjects(await withoutUnseen(source, cropped)) : document;
+  return inPlace(opened, path, document => resizePdfPages(document, width, height));
 }
 
 export function cropPages(source: string, path: string, pages: number[], rect: PageFractions) {
@@ -175,7 +179,7 @@ async function openDrawn(path: string): Promise<PDFDocument> {
 
 /** Writes what a change makes of a document over the file at the path. */
 async function inPlace<T>(
-  opened: Promise<PDFDocument>,
+  opened: PDFDocument | Promise<PDFDocument>,
   path: string,
   change: (document: PDFDocument) => T,
 ): Promise<Awaited<T>> {

@@ -404,19 +404,21 @@ test("two pages that share what draws them get another size once, and show no mo
   ]);
 });
 
-test("what was cut off a page stays out of sight at another size, and so do the stamps there", async () => {
+test("what was cut off a page stays away at another size, and so do the stamps there", async () => {
   await open(
     await pdfOf([""], ([page]) => {
       page.drawRectangle({ x: 0, y: 0, width: 400, height: 600, color: rgb(1, 0, 0) });
       const AP = appearance(page, ["0 0 1 rg 0 0 100 100 re f"], { BBox: [0, 0, 100, 100] });
       for (const y of [100, 250])
         appendPageAnnotation(page, { Subtype: "Stamp", Rect: [50, y, 150, y + 100], AP });
+      page.drawText("Answer", { x: 50, y: 150 });
+      page.drawText("Question", { x: 50, y: 500 });
       page.setCropBox(0, 300, 400, 900);
     }),
   );
   await tool("set-page-size", { width: 400, height: 600 });
   const file = readFileSync(path);
-  expect(await boxesIn(path)).toEqual(["0,150,400,600"]);
+  expect([await boxesIn(path), await textsIn(path)]).toEqual([["0,150,400,600"], "Question"]);
   const colours = [140, 160, 410, 440, 500].map(y => colourAt(file, 100, y));
   const [white, red, blue] = [
     [255, 255, 255],

@@ -65,6 +65,13 @@ export function cropPdfPages(
   }
 }
 
+/** The pages of which a part is out of sight. */
+export function croppedPages(document: PDFDocument): number[] {
+  return pagesOf(document).flatMap((page, index) =>
+    String(boxOf(page, "CropBox")) === String(boxOf(page, "MediaBox")) ? [] : index,
+  );
+}
+
 /** A new document in which every page is cut into so many, row by row. */
 export async function splitPagesGrid(source: PDFDocument, count: number): Promise<PDFDocument> {
   const { cols, rows } = nUpGrid(count);
