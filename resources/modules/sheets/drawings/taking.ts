@@ -52,5 +52,6 @@ async function ownFonts(markup: string): Promise<string> {
     const data = base64Of(new Uint8Array(await font.arrayBuffer()));
     return rule.cssText.replace(source, `url(data:font/ttf;base64,${data})`);
   });
-  return (await Promise.all(written)).join("");
+  const read = await Promise.allSettled(written);
+  return read.map(one => (one.status === "fulfilled" ? one.value : "")).join("");
 }
