@@ -84,6 +84,7 @@ test.each([
   ["tables nested far too deeply", `${"<w:tbl><w:tr><w:tc>".repeat(20_000)}${words("deep")}${"</w:tc></w:tr></w:tbl>".repeat(20_000)}`, "deep"],
   ["a box in shapes that lie in each other", p(drawing(shape("", shape("", textBox(words("once")))))), "once"],
   ["equations that are fields", p(say("x = "), field("EQ \\f(1;2)"), say(" + "), w("fldSimple", 'instr="EQ \\x(3)"')), "x = ⟦equation: \\frac{1}{2}⟧ + ⟦equation: EQ \\x(3)⟧"],
+  ["a field that is a button", p(field("MACROBUTTON NoMacro [Tên trường]")), "[Tên trường]"],
   ["an old tick", p(r(w("fldChar", 'fldCharType="begin"', w("ffData", "", w("checkBox", "", val("default", 1))))), instruction("FORMCHECKBOX"), edge("end"), say(" Có")), "☒ Có"],
   ["letters of an old font", p(say("häc sinh", w("rFonts", 'ascii=".VnTime"'))), "học sinh"],
   ["struck-out and hidden words", p(say("10", w("strike")), say("12"), say("x", w("vanish"))), "~~10~~12"],

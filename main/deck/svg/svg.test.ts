@@ -114,6 +114,21 @@ test("words stand in reading order, and a pictograph bullet keeps a font that ca
   expect([read("Arial"), read()]).toEqual(["▪אב cd גד", "\uF0A7אב cd גד"]);
 });
 
+test("a sign that another family draws is that of its own font", () => {
+  const signs = [
+    paragraph("a", { bullet: { type: "char", char: "}", font: "Wingdings 3" } }),
+    { runs: [run("Zn \uf0e0 b \uf0b3", { fontFamily: "Arial", signFont: "Wingdings" })] },
+    { runs: [run("c \uf0ae d", { fontFamily: "Arial", signFont: "Symbol" })] },
+  ];
+  const metrics = {
+    metrics: () => ({ ascent: 8, descent: 2, lineHeight: 10 }),
+    measure: () => 1,
+    displayFamily: () => "Arial",
+  };
+  const scene = sceneOf([shape({ text: body(signs) })], {}, { metrics });
+  expect(words(parseXml(drawSlide(scene, { idPrefix: "s" })))).toBe("▸aZn → b ⌑c → d");
+});
+
 test.each<[string, SlideElement, string, object]>([
   ["stops rise", shape({ fill: gradient }), "stop", { "stop-color": "#FF0000" }],
   [

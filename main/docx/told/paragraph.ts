@@ -72,6 +72,9 @@ function textStyle({ styles, docDefaults }: Telling["context"], id = ""): DocxSt
   return { fontAscii: docDefaults?.asciiFont, ...style?.display } as DocxStyleDisplay;
 }
 
+/** Shows the words behind the name of what a click on them does. */
+const buttonField = /^\s*(?:MACRO|GOTO)BUTTON\s+\S+\s(.*)/is;
+
 /** In half points. Text that is moved by less is aligned, and no power. */
 const leastRise = 4;
 
@@ -177,8 +180,10 @@ class Teller {
       this.#fields.pop();
       if (field.box) this.#add(shownCheckBox(field.box), look);
       const hasResult = field.shows && this.pieces.length > field.before;
-      if (isEquationField(field.code) && !hasResult)
+      if (hasResult) return;
+      if (isEquationField(field.code))
         this.#add(mark("equation", writtenEquationField(field.code)), { hidden: look.hidden });
+      else this.#add(buttonField.exec(field.code)?.[1] ?? "", look);
     }
   }
 

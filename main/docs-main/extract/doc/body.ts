@@ -12,6 +12,8 @@ export interface Sources {
   readonly file: DocFile;
   readonly letters: Letters;
   readonly fonts: readonly string[];
+  /** That of letters for which no style names one. */
+  readonly usualFont: string | undefined;
   readonly styleOf: (index: number) => StyleFormats;
   /** By the letter at which they stand: references to notes, and text boxes. */
   readonly asides: ReadonlyMap<number, XmlElement>;
@@ -178,7 +180,8 @@ class RunReader {
   }
 
   #look(properties: Properties): XmlElement {
-    const font = this.#sources.fonts[properties.get(letter.font)?.readUInt16LE(0) ?? -1];
+    const { fonts, usualFont } = this.#sources;
+    const font = fonts[properties.get(letter.font)?.readUInt16LE(0) ?? -1] ?? usualFont;
     const height = ["", "superscript", "subscript"][
       properties.get(letter.height)?.readUInt8(0) ?? 0
     ];

@@ -10,7 +10,7 @@ import { blocksOf, element, type Sources } from "./body.ts";
 import { DocFile, type Range } from "./file.ts";
 import { Letters } from "./letters.ts";
 import { readLists } from "./lists.ts";
-import { readStyles } from "./styles.ts";
+import { readStyles, usualFontOf } from "./styles.ts";
 
 /** What a document of Word 97 to 2003 shows, told like a DOCX. */
 export async function legacyDocToText(bytes: Buffer): Promise<string> {
@@ -23,6 +23,7 @@ export async function legacyDocToText(bytes: Buffer): Promise<string> {
   const sources: Sources = {
     file,
     fonts,
+    usualFont: fonts[usualFontOf(file) ?? -1],
     asides,
     letters: new Letters(file),
     styleOf: unlessDamaged(

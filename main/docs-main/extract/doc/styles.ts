@@ -34,6 +34,12 @@ export function readStyles(file: DocFile): (index: number) => StyleFormats {
   };
 }
 
+/** The number of the font that holds where no style names one. */
+export function usualFontOf(file: DocFile): number | undefined {
+  const table = file.table("styles");
+  return table.length >= 16 ? table.readUInt16LE(14) : undefined;
+}
+
 function stylesIn(table: Buffer): (Style | undefined)[] {
   if (table.length < 6) return [];
   const count = table.readUInt16LE(2);

@@ -25,10 +25,22 @@ export function wordsIn(doc: Node, { from, to }: Range, looks: Looks): string {
 }
 
 /**
- * Where a text stands that the page shows, in order: also one in a font from before Unicode. What shows nothing does not
- * part a word, and an accent may be written in any way.
+ * Where a text stands that the page shows, in order: also one in a font from before Unicode, or as it reads where that
+ * font is missing. What shows nothing does not part a word, and an accent may be written in any way.
  */
 export function findAll(doc: Node, wanted: string, mindCase: boolean, looks: Looks): Range[] {
+  const found = placesOf(doc, wanted, mindCase, (node, paragraph) =>
+    shown(shownText(node), node, paragraph, looks),
+  );
+  return found.length > 0 ? found : placesOf(doc, wanted, mindCase, shownText);
+}
+
+function placesOf(
+  doc: Node,
+  wanted: string,
+  mindCase: boolean,
+  read: (node: Node, paragraph: Node) => string,
+): Range[] {
   if (!wanted) return [];
   const pattern = textPattern(wanted, mindCase);
   const found: Range[] = [];
@@ -39,7 +51,7 @@ export function findAll(doc: Node, wanted: string, mindCase: boolean, looks: Loo
     const markers: number[] = [];
     for (const node of paragraph.children) {
       if (node.type === nodes.marker) markers.push(text.length);
-      else text += shown(shownText(node), node, paragraph, looks);
+      else text += read(node, paragraph);
     }
     for (const { index, 0: match } of text.matchAll(pattern)) {
       const end = index + match.length;

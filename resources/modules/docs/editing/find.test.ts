@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { p, rPr, say, smallDocx, style, w } from "../../../../main/docx/testing.ts";
+import { readSource } from "../model/source.ts";
+import { Looks } from "../showing/looks.ts";
+import { findAll } from "./find.ts";
+
+const font = (name: string) => w("rFonts", `ascii="${name}"`);
+
+test.each([
+  ["câu", 3],
+  // As it reads on a computer without the font.
+  ["C©u", 2],
+])(
+  "in a paper whose usual font is from before Unicode, %s is found %i times",
+  async (text, count) => {
+    const usual = style("paragraph", "Usual", rPr(font(".VnTime"))).replace(">", ' w:default="1">');
+    const paper = p(say("C©u 1")) + p(say("C©u 2")) + p(say("Câu 3", font("Arial")));
+    const { doc, source } = await readSource(
+      await smallDocx(paper, { "word/styles.xml": w("styles", "", usual) }),
+    );
+    expect(findAll(doc, text, false, new Looks(source))).toHaveLength(count);
+  },
+);
