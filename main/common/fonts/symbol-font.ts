@@ -102,6 +102,9 @@ const keyOf = (family: string) => family.trim().toLowerCase();
 
 export const isSymbolFont = (family = ""): boolean => tables.has(keyOf(family));
 
+/** Whether a text holds private codes, which say nothing without their font. */
+export const hasSigns = (text: string): boolean => /[\uf000-\uf0ff]/.test(text);
+
 /** Whether a character is a sign, whatever the font of the text around it. */
 export const isPrivateCode = (character: string): boolean =>
   (character.codePointAt(0) ?? 0) >> 8 === PRIVATE_CODES >> 8;

@@ -1,3 +1,4 @@
+import { hasSigns } from "../../../common/fonts/symbol-font.ts";
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { ScriptHint, TextRun } from "../../model/index.ts";
 import { resolveThemeFont, type Theme } from "../theme/theme.ts";
@@ -12,7 +13,6 @@ const CJK_CHARS =
 const COMPLEX_SCRIPT_CHARS =
   /[\u0590-\u07bf\u08a0-\u08ff\u0900-\u0dff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\ufb1d-\ufdff\ufe70-\ufeff]/;
 
-const hasSigns = /[\uf000-\uf0ff]/;
 const symbolsOnly = /^[\uf000-\uf0ff]+$/;
 
 /** A language tells in which country's forms its characters are drawn. The first prefix that fits decides. */
@@ -69,7 +69,7 @@ export function readRunFont(
     csFont,
     fontImplicit: flag(latinFont === undefined && eaFont === undefined),
     fontFamily: isSymbol ? symbol : script ? fonts[script] : theme?.minorFont,
-    signFont: hasSigns.test(text) ? symbol : undefined,
+    signFont: hasSigns(text) ? symbol : undefined,
     fontScriptHint:
       script && isCjk
         ? (languageHint(properties) ?? charsetHint(firstChild(properties, `a:${script}`)))

@@ -1,10 +1,11 @@
+import { hasSigns } from "../../../common/fonts/symbol-font.ts";
 import type { Paragraph } from "../../model/index.ts";
 import type { FontStyle } from "../metrics.ts";
 import type { LineRun } from "../scene/index.ts";
 import { hasVisibleText } from "./characters.ts";
 import { paragraphNumbers } from "./numbering.ts";
 import { DEFAULT_TEXT_COLOR, drawnFamily, runFontStyle, type TextPass } from "./pieces.ts";
-import { hasSigns, pictographBulletChar } from "./symbols.ts";
+import { pictographBulletChar } from "./symbols.ts";
 
 /** A bullet or number that is not placed yet. */
 export interface Bullet {

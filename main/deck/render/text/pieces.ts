@@ -1,5 +1,6 @@
 /** A paragraph cut into the pieces between which a line may break. */
 
+import { hasSigns } from "../../../common/fonts/symbol-font.ts";
 import { defined, flag } from "../../../common/values.ts";
 import type { Paragraph, TextRun } from "../../model/index.ts";
 import { DEFAULT_FONT_SIZE_PT } from "../../reader/text/text-box.ts";
@@ -10,7 +11,7 @@ import { renderGradient } from "../paint.ts";
 import type { LineRun, TextLook } from "../scene/index.ts";
 import { emuToPx, ptToPx } from "../units.ts";
 import { characterCount, isCjk, splitGraphemes, splitWords } from "./characters.ts";
-import { applyCaps, hasSigns, isSymbolFont, mapSymbolText } from "./symbols.ts";
+import { applyCaps, isSymbolFont, mapSymbolText } from "./symbols.ts";
 
 const DEFAULT_FONT_FAMILY = "Arial";
 const DEFAULT_KERNING_FROM_PT = 12;

@@ -7,9 +7,6 @@ export { mapSymbolText } from "../../../common/fonts/symbol-font.ts";
 /** Its signs are in other fonts too; those of pictograph fonts are drawn in their own. */
 export const isSymbolFont = (family: string): boolean => family.toLowerCase() === "symbol";
 
-/** Whether a text holds private codes, which say nothing without their font. */
-export const hasSigns = (text: string): boolean => /[\uf000-\uf0ff]/.test(text);
-
 /** The character under which a pictograph font keeps a bullet; nothing for any other font. */
 export function pictographBulletChar(
   family: string | undefined,
