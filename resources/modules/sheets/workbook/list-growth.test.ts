@@ -242,6 +242,23 @@ test.each<[what: string, row: number, typed: [string, string][], reads: string]>
   expect(shown(session, "A1", 1)).toEqual([`=COUNTA(Lop!B${from}:B${to})`]);
 });
 
+test("of two rows that are put in, the lower one may be filled in first", async () => {
+  const session = await classWithAverage();
+  await session.changeBook((book, sheet) =>
+    shiftLines(book, sheet, { kind: "insert-rows", index: 4, count: 2 }),
+  );
+  for (const ref of ["B6", "B5"])
+    await session.changeCells((sheet, _, book) => typeInto(book, sheet, at(ref), "Dũng"));
+  expect(shown(session, "C7")).toEqual(["=AVERAGE(C2:C6)"]);
+});
+
+test("headings that a list is given above its first row count as nobody", async () => {
+  const names = { A2: "An", A3: "Bình", A4: "Chi", C1: "=COUNTA(A2:A4)" };
+  const session = new Session(await openBook(host, { Lop: names }));
+  await session.changeCells((sheet, _, book) => typeInto(book, sheet, at("A1"), "Họ tên"));
+  expect(shown(session, "C1")).toEqual(["=COUNTA(A2:A4)"]);
+});
+
 test("what is typed below a table and turns out to be its total leaves it again", async () => {
   for (const [label, sum] of [
     ["Tổng thu", "22"],

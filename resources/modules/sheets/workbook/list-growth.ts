@@ -11,10 +11,11 @@ import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { isAlike, patternOf } from "./alike.ts";
 import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
 import { loadFormulas } from "./formulas.ts";
-import { listAt } from "./list.ts";
-import { linesOf } from "./list-lines.ts";
+import { type List, listAt } from "./list.ts";
+import { isEmpty, type Line, linesOf } from "./list-lines.ts";
 import { isReadTo } from "./list-readers.ts";
 import { isTotalBelow, listRows } from "./list-rows.ts";
+import { saysTotal } from "./list-words.ts";
 import {
   type Book,
   type CellPosition,
@@ -24,7 +25,7 @@ import {
   type Sheet,
   withSheet,
 } from "./model.ts";
-import { numbers, placesIn, rangeBetween } from "./ranges.ts";
+import { contains, numbers, placesIn, rangeBetween } from "./ranges.ts";
 import { type Shifting, shiftLines } from "./structure.ts";
 import { inFormat } from "./styles.ts";
 
@@ -78,16 +79,27 @@ function isTyped(old: Sheet, sheet: Sheet, row: number, column: number): boolean
   );
 }
 
-/** What is typed between two pupils, as most is, and what corrects a mark, changes no list. */
+/** What corrects a mark or a name, or is typed about a pupil between two others, as most is, changes no list. */
 function isWithinList(old: Sheet, sheet: Sheet, { start, end, column }: Touched): boolean {
-  const isMark = (one: Sheet) => {
+  const valueIn = (one: Sheet) => {
     const cell = cellAt(one, { row: start, column });
-    return typeof cell?.value === "number" && !cell.formula;
+    return cell?.formula ? undefined : cell?.value;
   };
-  if (start === end && isMark(old) && isMark(sheet)) return true;
-  const lines = linesOf(sheet, { startColumn: 0, endColumn: sheet.extent.columns - 1 });
-  const [above, below] = [lines.at(start - 1), lines.at(end + 1)];
-  return isAlike(lines, patternOf([above]), below) && isAlike(lines, patternOf([below]), above);
+  const [was, is] = [valueIn(old), valueIn(sheet)];
+  if (start === end && typeof was === "number" && typeof is === "number") return true;
+  const columns = { startColumn: 0, endColumn: sheet.extent.columns - 1 };
+  const before = linesOf(old, columns).at(start);
+  if (isEmpty(before)) return false;
+  const lines = linesOf(sheet, columns);
+  const [above, own, below] = [start - 1, start, end + 1].map(lines.at) as [Line, Line, Line];
+  const areAlike = (one: Line, other: Line) => isAlike(lines, patternOf([one]), other);
+  const isStillPupil = (other: Line) =>
+    areAlike(other, before) && areAlike(other, own) && !saysTotal(patternOf([other]), own);
+  const isName = start === end && typeof was === "string" && typeof is === "string";
+  return (
+    (isName && [above, below].some(isStillPupil)) ||
+    (areAlike(above, below) && areAlike(below, above))
+  );
 }
 
 function tableChanges(old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
@@ -117,30 +129,36 @@ const isTotal = (sheet: Sheet, columns: CellRange, row: number) =>
   isTotalBelow(linesOf(sheet, columns), row);
 
 /** What reads a list reads those too who are filled in at its end or at its beginning, in a row that was put in there. */
-function listChanges(
-  book: Book,
-  old: Sheet,
-  sheet: Sheet,
-  { start, end, column }: Touched,
-): Joining[] {
-  const [above, below] = [start - 1, end + 1].map(row => nearestFilled(old, row, column));
-  const rowsAt = (one: Sheet, place: CellPosition) => {
-    const { rows } = listAt(one, rangeBetween(place));
-    return place.row >= rows.startRow && place.row <= rows.endRow ? rows : undefined;
-  };
-  const [was, is] = [old, sheet].map(one => above && rowsAt(one, above));
+function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
+  const { start, end, column } = touched;
+  const isOld = nearestFilled(old, start, column);
+  const above =
+    isOld || isPutIn(sheet, touched) ? nearestFilled(old, start - 1, column) : undefined;
+  const [was, is] = [old, sheet].map(one => above && listWith(one, above)?.rows);
   if (was && is && isReadTo(book, old, was, "endRow")) {
-    if (was.endRow === start - 1 && is.endRow >= start && isPutIn(sheet, is, start))
-      return [changeOf(old, "take-rows", start, Math.min(is.endRow, end) - start + 1, was)];
+    if (was.endRow === start - 1 && is.endRow >= start) {
+      // Of several rows that were put in, a lower one may have been filled in first.
+      let last = Math.min(is.endRow, end);
+      while (last < is.endRow && isInserted(sheet, last + 1)) last++;
+      return [changeOf(old, "take-rows", start, last - start + 1, was)];
+    }
     if (was.endRow === start && is.endRow === start - 1 && isTotal(sheet, was, start))
       return [changeOf(old, "give-rows", start, 1, was)];
   }
-  const [had, has] = [old, sheet].map(one => below && rowsAt(one, below));
-  if (!had || !has || had.startRow !== end + 1 || has.startRow > end) return [];
-  const first = Math.max(has.startRow, start);
-  return isReadTo(book, old, had, "startRow")
-    ? [changeOf(old, "take-rows", first, end - first + 1, had)]
+  const below = nearestFilled(old, end + 1, column);
+  const [had, has] = [old, sheet].map(one => below && listWith(one, below));
+  // Whoever types above a list without headings may be giving it some.
+  if (!had || has?.headings === undefined) return [];
+  const first = Math.max(has.rows.startRow, start);
+  return had.rows.startRow === end + 1 && first <= end && isReadTo(book, old, had.rows, "startRow")
+    ? [changeOf(old, "take-rows", first, end - first + 1, had.rows)]
     : [];
+}
+
+/** The list of a pupil; nothing for a heading or a total. */
+function listWith(sheet: Sheet, place: CellPosition): List | undefined {
+  const list = listAt(sheet, rangeBetween(place));
+  return contains(list.rows, place) ? list : undefined;
 }
 
 /** Colours and limits may reach over the empty columns beside a list. */
@@ -172,10 +190,17 @@ function nearestFilled(sheet: Sheet, row: number, column: number): CellPosition 
   return nearest === undefined ? undefined : { row, column: nearest };
 }
 
-/** Whether a row was put in at the end of a list, or has its totals right below. Else another list may begin with it. */
-function isPutIn(sheet: Sheet, list: CellRange, row: number): boolean {
-  const below = { ...list, startRow: list.endRow + 1, endRow: list.endRow + 2 };
-  if (placesIn(below).some(place => isFilled(sheet, place))) return true;
+/** Whether rows were put in, or have the totals of a list right below. Else another list may begin with them. */
+function isPutIn(sheet: Sheet, { start, end }: Touched): boolean {
+  const below = { startRow: end + 1, endRow: end + 2 };
+  const columns = { startColumn: 0, endColumn: sheet.extent.columns - 1 };
+  return (
+    isInserted(sheet, start) ||
+    placesIn({ ...below, ...columns }).some(place => isFilled(sheet, place))
+  );
+}
+
+function isInserted(sheet: Sheet, row: number): boolean {
   let at: number | null = row;
   for (const operation of sheet.operations.toReversed()) {
     if (!("index" in operation) || at === null) continue;
