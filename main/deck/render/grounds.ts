@@ -138,8 +138,8 @@ export function groundsOf(
     const source = node.decoration ? undefined : sources.get(node.sourceId);
     if (node.type === "group") for (const child of node.children) visit(child, space);
     else if (node.type === "picture") {
-      paint(node.fill, box, space);
-      const { dataUrl = "", opacity = 1 } = node;
+      const { dataUrl = "", opacity = 1, bgColor } = node;
+      paint(bgColor === undefined ? node.fill : { kind: "solid", color: bgColor }, box, space);
       if (opacity === 1) paint({ kind: "image", mode: "stretch", dataUrl }, box, space);
     } else if (node.type === "shape" || node.type === "text") {
       if (!node.line) paint(node.fill, box, space, outlineOf(node));

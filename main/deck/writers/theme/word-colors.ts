@@ -128,34 +128,45 @@ function chooseColor(
   const leastOnMost = Math.min(legibilityOnMost(was), READABLE) * loss;
   const isReadable = (color: Color) =>
     on(color) >= least * (isLighter(color) === side ? loss : 1) && onMost(color) >= leastOnMost;
-  const hues = [now.color, was.color];
-  const shades = (toLight: boolean, aim: number, reach?: readonly [number, number]) =>
-    hues.map(hue => shade(hue, grounds, toLight, aim, reach));
+  // How much of a ground that is both dark and light a colour can be read on.
+  const reach = (color: Color) =>
+    grounds.filter(ground => legibility({ color, grounds: [ground] }) >= least).length +
+    onMost(color) / 100;
+  let best = now.color;
+  let firstReadable: Color | undefined;
+  for (const color of candidates(was, now, theme, least, side)) {
+    if (isReadable(color)) {
+      if (differs(color)) return color;
+      firstReadable ??= color;
+    }
+    if (reach(color) > reach(best)) best = color;
+  }
+  return firstReadable ?? best;
+}
+
+/** What words may take, the most fitting first. */
+function* candidates(
+  was: Seen,
+  { color: own, grounds }: Seen,
+  theme: readonly Color[],
+  least: number,
+  toLight: boolean,
+): Generator<Color> {
+  // A picture has stayed as it was.
+  if (grounds.includes(undefined)) yield was.color;
+  yield own;
+  const on = (color: Color) => legibility({ color, grounds });
   const ofTheme = theme.toSorted((one, other) => on(other) - on(one));
-  const candidates = [
-    // A picture has stayed as it was.
-    ...(grounds.includes(undefined) ? [was.color] : []),
-    now.color,
-    ...(isBlackOrWhite(was.color) ? ofTheme : []),
-    // Greys read as well as they did: so they keep their order.
-    ...(isGrey(was.color)
-      ? [...shades(side, legibility(was)), ...shades(!side, legibility(was))]
-      : []),
-    ...shades(side, least, HUED),
-    ...shades(!side, least, HUED),
-    ...ofTheme,
-    ...theme.flatMap(color => [
-      shade(color, grounds, side, least),
-      shade(color, grounds, !side, least),
-    ]),
-  ];
-  const readable = candidates.filter(isReadable);
-  return (
-    readable.find(differs) ??
-    readable[0] ??
-    // On a ground both dark and light, what reads on most of it.
-    candidates.reduce((best, color) => (onMost(color) > onMost(best) ? color : best))
-  );
+  if (isBlackOrWhite(was.color)) yield* ofTheme;
+  const sides = [toLight, !toLight];
+  // Greys read as well as they did: so they keep their order.
+  if (isGrey(was.color))
+    for (const side of sides)
+      for (const hue of [own, was.color]) yield shade(hue, grounds, side, legibility(was));
+  for (const side of sides)
+    for (const hue of [own, was.color]) yield shade(hue, grounds, side, least, HUED);
+  yield* ofTheme;
+  for (const color of theme) for (const side of sides) yield shade(color, grounds, side, least);
 }
 
 function averageLight(grounds: Seen["grounds"]): number {
