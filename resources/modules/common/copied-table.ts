@@ -1,5 +1,6 @@
 /** Tables that other programs and web pages put on the clipboard. */
 import { splitTabbed } from "../../../main/common/delimited.ts";
+import { wordsCopied } from "./copied/read.ts";
 
 /** Row by row, with nothing where a merged cell reaches. */
 export type CopiedTable = (HTMLTableCellElement | undefined)[][];
@@ -33,14 +34,22 @@ function cellsOf(table: HTMLTableElement): CopiedTable {
 
 /**
  * The texts of the copied cells. A browser's plain text parts a row wherever a cell has a second line, and leaves out
- * what merged cells cover: then the table beside it knows better.
+ * what merged cells cover: then the table beside it knows better. So it does of raised figures and of equations.
  */
-export function rowsCopied(text: string, table: CopiedTable | undefined): string[][] {
+export function rowsCopied(text: string, table: CopiedTable | undefined, html = ""): string[][] {
+  if (!table) return splitTabbed(html ? wordsCopied(html, text) : text);
   const rows = splitTabbed(text);
   const isAlike =
-    table?.length === rows.length && table.every((row, y) => row.length === rows[y]?.length);
-  return !table || isAlike ? rows : table.map(row => Array.from(row, textOf));
+    table.length === rows.length && table.every((row, y) => row.length === rows[y]?.length);
+  return table.map((row, y) =>
+    Array.from(row, (cell, x) => {
+      if (cell && saysMore.test(cell.innerHTML)) return wordsCopied(cell.innerHTML, textOf(cell));
+      return isAlike ? (rows[y]?.[x] ?? "") : textOf(cell);
+    }),
+  );
 }
+
+const saysMore = /<(?:su[bp]|math)\b|vertical-align:\s*su|data-omml|msEquation/i;
 
 const textOf = (cell: Element | undefined) =>
   cell

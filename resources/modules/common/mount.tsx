@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import "../../../ui/controls.css";
 import "./frame/frame.css";
+import { pasteWords } from "./copied/fields.ts";
 import { takeEarlyTyping } from "./early-typing.ts";
 import { language } from "./language.ts";
 import { failed, notices } from "./notices.ts";
@@ -14,6 +15,7 @@ export function mountPage(page: ReactNode): void {
     notices.problem(failed(texts.notDone, reason)),
   );
   takeEarlyTyping();
+  document.addEventListener("paste", pasteWords);
   const root = document.getElementById("root");
   if (root) createRoot(root).render(page);
 }

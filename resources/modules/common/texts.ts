@@ -46,6 +46,10 @@ export const texts = textsOf({
     "đây không phải địa chỉ trang web hay thư điện tử.",
     "this is no web or mail address.",
   ],
+  notPasted: [
+    "{count} đối tượng (biểu đồ, sơ đồ hoặc ảnh) không dán được. Hãy chèn lại từ tài liệu gốc.",
+    "{count} objects (charts, diagrams or pictures) could not be pasted. Insert them again from the original.",
+  ],
   notDrawn: [
     "Không hiển thị được tài liệu này: {reason}",
     "This document cannot be shown: {reason}",

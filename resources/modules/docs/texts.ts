@@ -18,10 +18,6 @@ export const texts = textsOf({
     "Nội dung không hiển thị được; vẫn được giữ khi lưu.",
     "Content that cannot be shown; it is kept when you save.",
   ],
-  notPasted: [
-    "{count} đối tượng (biểu đồ, sơ đồ hoặc ảnh) không dán được. Hãy chèn lại từ tài liệu gốc.",
-    "{count} objects (charts, diagrams or pictures) could not be pasted. Insert them again from the original.",
-  ],
   fieldsPasted: [
     "Ngày, số trang, mục lục… đã dán thành chữ thường và sẽ không tự cập nhật.",
     "Dates, page numbers, contents… were pasted as plain text and will not update themselves.",

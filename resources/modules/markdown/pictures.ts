@@ -1,5 +1,8 @@
 import { base64Of } from "../../../main/common/base64.ts";
+import { type Block, begins, type Piece } from "../common/copied/content.ts";
+import { readCopied } from "../common/copied/read.ts";
 import { notices } from "../common/notices.ts";
+import { markdownOf } from "./from-contents.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
 
@@ -19,6 +22,29 @@ export function pastedPictures(data: DataTransfer): File[] {
   const isText = data.types.includes("text/html") && data.getData("text/plain").trim() !== "";
   return isText ? [] : picturesIn(data);
 }
+
+/** What was copied with its looks, in Markdown, with its pictures kept beside the document. */
+export async function pastedContents(data: DataTransfer): Promise<string> {
+  const { blocks } = await readCopied(data);
+  const pieces = blocks.flatMap(piecesIn);
+  const references = new Map<Piece, string>();
+  for (const piece of pieces) {
+    if (piece.kind !== "picture" || !piece.picture) continue;
+    const { bytes, format } = piece.picture;
+    const reference = await keepPicture(new Blob([bytes], { type: `image/${format}` }));
+    if (reference) references.set(piece, pictureLink(reference));
+  }
+  return markdownOf(blocks, references);
+}
+
+const piecesIn = (block: Block): Piece[] =>
+  block.kind === "paragraph"
+    ? [...block.pieces]
+    : block.rows.flatMap((places, row) =>
+        places.flatMap((place, column) =>
+          place && begins(place, row, column) ? place.cell.blocks.flatMap(piecesIn) : [],
+        ),
+      );
 
 /** A picture in Markdown. Its name may hold a parenthesis or an apostrophe, which mean something in a bare link. */
 export function pictureLink(reference: string): string {

@@ -2,6 +2,8 @@ import { type ClipboardEvent, type DragEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { failedReply } from "../../../main/common/failures.ts";
 import { Empty, Segments } from "../../../ui/index.ts";
+import { tellLost } from "../common/copied/lost.ts";
+import { keptCopy, readCopiedWords } from "../common/copied/read.ts";
 import {
   comingChange,
   commonTexts,
@@ -12,11 +14,14 @@ import {
   titleOf,
 } from "../common/index.ts";
 import { noteAgent } from "./agent.ts";
+import { copyFormatted, isWrittenSo, readyToCopy } from "./copying.ts";
 import { useDocument } from "./document.ts";
 import { exportPdf, exportWord } from "./exports.ts";
 import { folderAddress, nameFrom } from "./file-form.ts";
+import { markdownOf, saysMore } from "./from-contents.ts";
 import {
   keepPicture,
+  pastedContents,
   pastedPictures,
   pictureLink,
   picturesIn,
@@ -25,7 +30,7 @@ import {
 import { Preview } from "./preview/preview.tsx";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
-import { placeIn } from "./type-into.ts";
+import { placeIn, typeInto } from "./type-into.ts";
 import { useWebPictures } from "./web-pictures.ts";
 
 /** A Markdown document: its text, what it will look like, and everything that can be done with it. */
@@ -38,18 +43,25 @@ export function Workspace() {
   const shown = useWebPictures();
 
   /** Pictures lie beside the document, so it needs a place first. */
-  const addPictures = async (...pictures: (() => Promise<string | null>)[]) => {
+  const addPictures = async (...pictures: (() => Promise<string | null>)[]) =>
+    addLater(
+      ...pictures.map(keep => async () => {
+        const reference = await keep();
+        return reference && pictureLink(reference);
+      }),
+    );
+  const addLater = async (...made: (() => Promise<string | null>)[]) => {
     notices.clear("note");
     const place = field.current && placeIn(field.current);
     try {
       if (!path && !(await saving.save())) return;
       let added = false;
-      for (const keep of pictures) {
-        const reference = await keep();
-        if (!reference || !place) continue;
+      for (const make of made) {
+        const written = await make();
+        if (!written || !place) continue;
         // A narrow window may show the other side, and a hidden field takes no typing.
         flushSync(() => setPane("edit"));
-        place.insert(pictureLink(reference));
+        place.insert(written);
         added = true;
       }
       if (!path) notices.note(texts.savedForPicture);
@@ -62,6 +74,24 @@ export function Workspace() {
     if (!pictures.length) return;
     event.preventDefault();
     void addPictures(...pictures.map(picture => () => comingChange(keepPicture(picture))));
+  };
+  const paste = (event: ClipboardEvent) => {
+    const data = event.clipboardData;
+    const pictures = pastedPictures(data);
+    if (pictures.length > 0) return take(event, pictures);
+    const html = data.getData("text/html");
+    // Code and other notes are meant letter by letter.
+    if (!html || isWrittenSo(html)) return event.stopPropagation();
+    const { blocks, lost, hasPictures } = readCopiedWords(data);
+    if (!saysMore(blocks) && !hasPictures) return;
+    event.preventDefault();
+    const kept = keptCopy(data);
+    if (hasPictures) void addLater(() => comingChange(pastedContents(kept)));
+    else if (field.current) {
+      const { selectionStart, selectionEnd } = field.current;
+      typeInto(field.current, markdownOf(blocks), selectionStart, selectionEnd);
+      tellLost(lost);
+    }
   };
   const drop = (event: DragEvent) => {
     // Browsers before 128 cannot tell, and the picture goes to the caret.
@@ -133,7 +163,10 @@ export function Workspace() {
             notices.clear("note");
             edited();
           }}
-          onPaste={event => take(event, pastedPictures(event.clipboardData))}
+          onPaste={paste}
+          onCopy={copyFormatted}
+          onCut={copyFormatted}
+          onFocus={readyToCopy}
         />
         <Preview {...{ text, folder, shown, field }} />
       </div>

@@ -2,7 +2,7 @@
 
 import { xmlElement } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
-import { tryParseXml, type XmlElement } from "../../../../main/common/xml/tree.ts";
+import { textContent, tryParseXml, type XmlElement } from "../../../../main/common/xml/tree.ts";
 
 /** Puts an empty element in the place of each equation, and gives what is to stand there: the content of an `m:oMath`. */
 export function takeEquations(body: Element): Map<Element, string> {
@@ -35,9 +35,14 @@ function removePicture(equation: Comment): void {
 }
 
 function contentOf(comment: string): string | undefined {
-  const [written] = /<m:oMath\b.*<\/m:oMath>/s.exec(comment) ?? [];
+  const [written = ""] = /<m:oMath\b.*<\/m:oMath>/s.exec(comment) ?? [];
+  return cleanEquation(written);
+}
+
+/** The content of an `m:oMath` from anywhere, with nothing but what equations consist of. */
+export function cleanEquation(written: string): string | undefined {
   // How its letters look on a web page stands between them.
-  const own = written?.replace(/<\/?(?!m:)[a-z][^>]*>/gi, "");
+  const own = written.replace(/<\/?(?!m:)[a-z][^>]*>/gi, "");
   const equation = own && tryParseXml(`<m:all xmlns:m="m">${own}</m:all>`);
   return equation ? equation.children.map(child => partOf(child)).join("") : undefined;
 }
@@ -48,6 +53,7 @@ function partOf(part: XmlElement | string, within = ""): string {
     return within === "m:r" && part.trim() ? xmlElement("m:t", {}, escapeXmlText(part.trim())) : "";
   const { name, attributes, children } = part;
   if (!name.startsWith("m:") || name === "m:ctrlPr") return "";
+  if (name === "m:t") return xmlElement(name, {}, escapeXmlText(textContent(part)));
   const content = children.map(child => partOf(child, name)).join("");
   if (name === "m:oMath" || name === "m:oMathPara") return content;
   return xmlElement(name, { "m:val": attributes["m:val"] }, content);

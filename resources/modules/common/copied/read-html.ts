@@ -9,7 +9,7 @@ import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { type Picture, pictureOfFile } from "../office-picture.ts";
 import type { Block, Cell, CellPlace, List, Paragraph, Piece, Table } from "./content.ts";
 import { fillOf, lookFrom, type Said, saidIn, spreadStyles } from "./looks.ts";
-import { takeEquations } from "./office-equations.ts";
+import { cleanEquation, takeEquations } from "./office-equations.ts";
 
 /** What the elements around a piece of HTML have said of it. */
 interface Inherited extends Pick<Paragraph, "heading" | "list" | "indent" | "align"> {
@@ -31,22 +31,33 @@ const ANSWERS = 36;
 
 const parse = (html: string) => new DOMParser().parseFromString(html, "text/html");
 
-/** The contents of some HTML, and how many of its pictures lie elsewhere. */
-export async function readHtml(html: string): Promise<{ blocks: Block[]; lost: number }> {
+/** Contents, and how many of their pictures lie elsewhere, where nothing is fetched from. */
+export interface Read {
+  readonly blocks: readonly Block[];
+  readonly lost: number;
+}
+
+/** Pictures that stand in the HTML itself. */
+const HERE = "img[src^='data:image/']";
+
+export async function readHtml(html: string): Promise<Read> {
   const page = parse(html);
   const pictures = await picturesIn(page.body);
-  // A picture of one pixel only tells its server that somebody reads.
-  const images = [...page.querySelectorAll("img:not([width='1'], [width='0'])")];
+  const damaged = page.querySelectorAll(HERE).length - pictures.size;
   const blocks = contentsOf(page, pictures);
-  return { blocks, lost: images.filter(image => image.isConnected && !pictures.has(image)).length };
+  return { blocks, lost: elsewhereIn(page) + damaged };
 }
 
 /** The same at once, without its pictures, and whether it has any here. */
-export function readWords(html: string): { blocks: Block[]; hasPictures: boolean } {
+export function readWords(html: string): Read & { readonly hasPictures: boolean } {
   const page = parse(html);
   const blocks = contentsOf(page, new Map());
-  return { blocks, hasPictures: page.querySelector("img[src^='data:image/']") !== null };
+  return { blocks, lost: elsewhereIn(page), hasPictures: page.querySelector(HERE) !== null };
 }
+
+/** A picture of one pixel only tells its server that somebody reads. */
+const elsewhereIn = (page: Document) =>
+  page.querySelectorAll(`img:not([width='1'], [width='0'], ${HERE.slice(3)})`).length;
 
 function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Block[] {
   const { body } = page;
@@ -125,7 +136,8 @@ function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Bl
 
   function leafOf(element: HTMLElement, said: Said): Piece | undefined {
     const look = lookFrom(said);
-    const equation = equations.get(element);
+    const { omml } = element.dataset;
+    const equation = equations.get(element) ?? (omml && cleanEquation(omml));
     if (equation) return { kind: "equation", omml: equation, look };
     if (element instanceof HTMLImageElement)
       return { kind: "picture", picture: pictures.get(element), alt: element.alt, look };

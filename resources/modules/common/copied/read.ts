@@ -1,14 +1,8 @@
 /** The one reader of the clipboard: what was copied, in whichever of its forms says most. */
 import { type Picture, pictureOfFile } from "../office-picture.ts";
 import type { Block, Paragraph, Piece, Words } from "./content.ts";
-import { readHtml, readWords } from "./read-html.ts";
+import { type Read, readHtml, readWords } from "./read-html.ts";
 import { linesOf } from "./words.ts";
-
-/** Contents, and how many of their pictures lie where nothing is fetched from. */
-export interface Copied {
-  readonly blocks: readonly Block[];
-  readonly lost: number;
-}
 
 export const wordsOf = (text: string): Words => ({ kind: "text", text, look: {} });
 
@@ -23,11 +17,19 @@ const pictureOf = (picture: Picture): Paragraph => ({
   pieces: [{ kind: "picture", picture, alt: "", look: {} }],
 });
 
+/** What a paste is given, for when its event is over. */
+export function keptCopy(data: DataTransfer): DataTransfer {
+  const kept = new DataTransfer();
+  for (const type of ["text/html", "text/plain"]) kept.setData(type, data.getData(type));
+  for (const file of data.files) kept.items.add(file);
+  return kept;
+}
+
 const picturesOf = (data: DataTransfer) =>
   [...data.files].filter(({ type }) => type.startsWith("image/"));
 
 /** What a paste is given; nothing when it holds neither words nor pictures. */
-export async function readCopied(data: DataTransfer): Promise<Copied> {
+export async function readCopied(data: DataTransfer): Promise<Read> {
   const [html, text] = ["text/html", "text/plain"].map(type => data.getData(type)) as [
     string,
     string,
@@ -46,13 +48,12 @@ export async function readCopied(data: DataTransfer): Promise<Copied> {
 }
 
 /** What a paste is given, at once, and whether it also holds pictures. */
-export function readCopiedWords(data: DataTransfer): { blocks: Block[]; hasPictures: boolean } {
+export function readCopiedWords(data: DataTransfer): Read & { readonly hasPictures: boolean } {
   const [html, text] = [data.getData("text/html"), data.getData("text/plain")];
-  const read = html ? readWords(html) : { blocks: [], hasPictures: false };
-  if (read.blocks.length > 0) return read;
-  return text
-    ? { blocks: paragraphsOf(text), hasPictures: read.hasPictures }
-    : { blocks: [], hasPictures: picturesOf(data).length > 0 };
+  const read = html ? readWords(html) : undefined;
+  if (read && read.blocks.length > 0) return read;
+  const hasPictures = read?.hasPictures || (!text && picturesOf(data).length > 0);
+  return { blocks: text ? paragraphsOf(text) : [], lost: read?.lost ?? 0, hasPictures };
 }
 
 const isPlain = (piece: Piece) =>
@@ -62,9 +63,17 @@ const isPlain = (piece: Piece) =>
 const isAllWords = (blocks: readonly Block[]): boolean =>
   blocks.every(block => block.kind === "paragraph" && block.pieces.every(isPlain));
 
-/** For a field that holds plain text alone: the text as its program gives it, unless that loses what its letters mean. */
-export function copiedText(data: DataTransfer): string {
-  const [html, text] = [data.getData("text/html"), data.getData("text/plain")];
+/** Tells of HTML that the text beside it is Markdown. */
+export const FROM_NOTE = "data-markdown";
+
+/** HTML in plain text: the text that its program gives beside it, unless that loses what its letters mean. */
+export function wordsCopied(html: string, text: string): string {
   const blocks = html ? readWords(html).blocks : [];
-  return isAllWords(blocks) && text ? text : linesOf(blocks).join("\n");
+  return isAllWords(blocks) && !html.includes(FROM_NOTE) && text
+    ? text
+    : linesOf(blocks).join("\n");
 }
+
+/** For a field that holds plain text alone. */
+export const copiedText = (data: DataTransfer): string =>
+  wordsCopied(data.getData("text/html"), data.getData("text/plain"));

@@ -13,7 +13,10 @@ import {
 import type { EditorView } from "prosemirror-view";
 import type { ArchiveEntry } from "../../../../main/common/archive/archive.ts";
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
+import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
+import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
+import { equationText } from "../../common/copied/words.ts";
 import { commonTexts, failed, filled, notices } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
 import { outsideField } from "../model/fields.ts";
@@ -77,6 +80,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     elements.serializeFragment(slice.content, {}, holder);
     const labels = labelsIn(selection, looks);
     writeLabels(holder, slice, labels);
+    writeForOthers(holder);
     const text = plainTextOf(slice.content, labels);
     const pack = () => holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
     const data = () => ({ "text/html": holder.outerHTML, "text/plain": text });
@@ -217,14 +221,34 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
 /** Tells what has not come along, or not as it was. */
 function tellOf({ lost, hasFields, hasObjects }: Omit<Unpacked, "slice">): void {
   const told = [
-    lost > 0 && filled(texts.notPasted, lost),
+    lost > 0 && filled(commonTexts.notPasted, lost),
     hasFields && texts.fieldsPasted,
     hasObjects && texts.objectsPasted,
   ].filter(Boolean);
   if (told.length > 0) notices.note(told.join(" "));
 }
 
-/** Other programs do not see what only the page's style writes. */
+/** Other programs know no equations in a text, and do not see what only the page's style says. */
+function writeForOthers(holder: Element): void {
+  // It lies below a merged one, and would move its row to the right.
+  for (const cell of holder.querySelectorAll("td[hidden]")) cell.remove();
+  for (const math of holder.querySelectorAll("math")) {
+    const element = tryParseXml(new XMLSerializer().serializeToString(math));
+    const omml = element && mathmlToOmml(element);
+    const shown = document.createElement("span");
+    shown.dataset.omml = omml;
+    shown.textContent = omml ? equationText(omml) : math.textContent;
+    math.replaceWith(shown);
+  }
+  for (const { style } of holder.querySelectorAll<HTMLElement>(
+    "[style*='--underline'], [style*='--strike']",
+  )) {
+    const lines = ["--underline", "--strike"].map(name => style.getPropertyValue(name));
+    style.textDecoration = lines.filter(line => line && line !== "initial").join(" ");
+  }
+}
+
+/** Nor the numbers of its lists. */
 function writeLabels(holder: Element, slice: Slice, labels: Labels): void {
   const shown: Node[] = [];
   slice.content.descendants(node => {

@@ -1,12 +1,14 @@
 import type { Fragment, Node } from "prosemirror-model";
 import type { Selection } from "prosemirror-state";
 import { withWrittenEquations } from "../../../../main/common/equations/written.ts";
+import { toldPieces } from "../../../../main/common/told/pieces.ts";
 import {
   equationFieldsIn,
   writtenEquationField,
 } from "../../../../main/docx/equations/eq-field.ts";
+import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
-import { nodes } from "../model/schema.ts";
+import { nodes, rPrOf } from "../model/schema.ts";
 import { additionsTo } from "../paging/labels.ts";
 import type { Looks } from "../showing/looks.ts";
 import { texts } from "../texts.ts";
@@ -33,7 +35,7 @@ export function plainTextOf(content: Fragment, labels: Labels): string {
     if (node.type === nodes.row) return node.children.map(cellText).join("\t");
     if (node.isLeaf) return leafText(node);
     if (!node.isTextblock) return linesOf(node.content);
-    const text = node.children.map(leafText).join("");
+    const text = textOfLeaves(node.children);
     return [labels.get(node.attrs), text].filter(Boolean).join(" ");
   }
 
@@ -44,8 +46,18 @@ export function plainTextOf(content: Fragment, labels: Labels): string {
     return written + "\t".repeat(Math.max(0, (cell.attrs.look.colspan ?? 1) - 1));
   }
 
-  return content.firstChild?.isInline ? content.content.map(leafText).join("") : linesOf(content);
+  return content.firstChild?.isInline ? textOfLeaves(content.content) : linesOf(content);
 }
+
+/** Raised and lowered figures as such: 10⁸ is not 108. */
+const textOfLeaves = (leaves: readonly Node[]): string =>
+  toldPieces(
+    leaves.map(leaf => {
+      const height = attributeIn(rPrOf(leaf.marks), "w:vertAlign", "w:val");
+      const isRaised = height === "superscript" || height === "subscript";
+      return { text: leafText(leaf), height: leaf.isText && isRaised ? height : undefined };
+    }),
+  );
 
 function leafText(leaf: Node): string {
   if (leaf.type === nodes.marker)

@@ -156,7 +156,7 @@ export async function pasteText(
 ): Promise<void> {
   const own = copied && isSameCopy(copied, text, html) ? copied : undefined;
   const table = own ? undefined : tableIn(html);
-  const rows = own?.block.cells ?? withUsualSigns(rowsCopied(text, table), html);
+  const rows = own?.block.cells ?? withUsualSigns(rowsCopied(text, table, html), html);
   const isStillHere = session.noteHere();
   const range = targetOf(
     session,

@@ -267,8 +267,8 @@ function paste(c: Context): Promise<unknown> {
       case "internal":
         return tavri.clipboard.pasteElements(target);
       default: {
-        const { blocks } = await readCopied(await clipboardNow());
-        if (blocks.length > 0) return putContents(blocks, target);
+        const copied = await readCopied(await clipboardNow());
+        if (copied.blocks.length > 0) return putContents(copied, target);
         notices.note(say("Chưa có gì để dán.", "There is nothing to paste."));
         return true;
       }

@@ -5,7 +5,9 @@ import { sum } from "../../../../main/common/values.ts";
 import type { TextRun } from "../../../../main/deck/model/index.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import type { Contents, EquationRun, TextContents } from "../../../../main/deck/writers/index.ts";
-import type { Block, Paragraph, Table } from "../../common/copied/content.ts";
+import type { Paragraph, Table } from "../../common/copied/content.ts";
+import { tellLost } from "../../common/copied/lost.ts";
+import type { Read } from "../../common/copied/read-html.ts";
 import type { Reply } from "../deck/changes.ts";
 import type { Target } from "../deck/edit.ts";
 import { layoutOf, runsOf } from "../deck/nodes.ts";
@@ -32,7 +34,7 @@ interface Placed {
   readonly heights?: number[];
 }
 
-export async function putContents(blocks: readonly Block[], target: Target): Promise<Reply> {
+export async function putContents({ blocks, lost }: Read, target: Target): Promise<Reply> {
   const scene = deck.now.slides[target.slideIndex];
   const parts = partsOf(blocks);
   if (!scene || parts.length === 0) return null;
@@ -47,7 +49,9 @@ export async function putContents(blocks: readonly Block[], target: Target): Pro
     placed.push({ ...box, contents: await contentsOf(part, place, typeOn(scene, points), points) });
     yPx += hPx + GAP;
   }
-  return tavri.clipboard.pasteContents({ ...target, parts: placed });
+  const made = await tavri.clipboard.pasteContents({ ...target, parts: placed });
+  if (made) tellLost(lost);
+  return made;
 }
 
 /** The largest letters with which all parts fit on the slide, and the room that each part takes. */

@@ -112,18 +112,29 @@ async function makeStep(work: () => Promise<unknown>): Promise<number | null> {
   return snapshot;
 }
 
-/** The same edit of every selected element, for the channels that take one. */
+/**
+ * The same edit of every selected element, for the channels that take one. All of them have one turn: what is asked for
+ * next must not come between, and be taken for what was selected.
+ */
 export async function editEach(ask: Ask, given = deck.now): Promise<void> {
-  let count = 0;
+  beginEdit();
   const meant = meantBy(given);
-  await asOneStep(async () => {
+  const step = inTurn(async () => {
     const chosen = meant();
-    for (const node of chosen.selection.nodes) {
-      const alone = { ...chosen, selection: { ...chosen.selection, nodes: [node] } };
-      if (await tryEdit(ask, alone)) count++;
+    let count = 0;
+    await tavri.history.beginBatch();
+    try {
+      for (const node of chosen.selection.nodes) {
+        const alone = { ...chosen, selection: { ...chosen.selection, nodes: [node] } };
+        if (await changeNow(() => ask(targetOf(alone)), alone)) count++;
+      }
+    } finally {
+      await tavri.history.endBatch();
     }
-  });
-  if (!count) throw worded(texts.refused);
+    return count;
+  }).finally(() => steps.delete(step));
+  steps.add(step);
+  if (!(await step)) throw worded(texts.refused);
 }
 
 export function select(selection: Selection): void {

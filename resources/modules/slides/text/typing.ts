@@ -9,6 +9,7 @@ import { flushSync } from "react-dom";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { TableCellNode, TableNode } from "../../../../main/deck/render/scene/index.ts";
 import { hasCells } from "../../common/copied/content.ts";
+import { tellLost } from "../../common/copied/lost.ts";
 import { readCopied, readCopiedWords } from "../../common/copied/read.ts";
 import { type } from "../../common/early-typing.ts";
 import { notices, worded } from "../../common/index.ts";
@@ -198,11 +199,14 @@ export class TypingSession {
     const { view } = this;
     const cells = this.#place.cell && cellsIn(data);
     if (cells && cells.flat().length > 1) return void edit(target => fillTable(target, cells));
-    const { blocks, hasPictures } = readCopiedWords(data);
+    const { blocks, lost, hasPictures } = readCopiedWords(data);
     if (hasPictures || blocks.some(block => block.kind === "table" && hasCells(block))) {
       const reading = readCopied(data);
-      void edit(async target => putContents((await reading).blocks, target));
-    } else if (blocks.length > 0) view.dispatch(withContents(view.state, blocks));
+      void edit(async target => putContents(await reading, target));
+      return;
+    }
+    if (blocks.length > 0) view.dispatch(withContents(view.state, blocks));
+    tellLost(lost);
   }
 
   #type(typed: string): void {

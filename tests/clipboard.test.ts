@@ -1,0 +1,143 @@
+/** What is copied in one kind of document and pasted in another, with real keys. */
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Frame } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { SlidesBridge } from "../bridge/slides.ts";
+import { type RunningApplication, startApplication } from "./application.ts";
+
+declare const tavri: SlidesBridge;
+
+const kinds = ["docs", "slides", "markdown", "sheets"] as const;
+type Kind = (typeof kinds)[number];
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-clipboard-"));
+const pages = {} as Record<Kind, Frame>;
+let app: RunningApplication;
+
+beforeAll(async () => {
+  app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
+  await app.signIn();
+  for (const kind of kinds) pages[kind] = await app.openDocument(kind);
+});
+afterAll(() => app.end("SIGKILL"));
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await app.window.keyboard.press(key);
+};
+
+/** Puts the keyboard where everything can be selected. */
+const enter: Record<Kind, () => Promise<unknown>> = {
+  docs: () => pages.docs.locator(".ProseMirror").first().click(),
+  slides: () => pages.slides.getByRole("application").click({ position: { x: 5, y: 5 } }),
+  markdown: () => pages.markdown.getByLabel("Nội dung Markdown").click(),
+  sheets: async () => {
+    await pages.sheets.getByLabel("Địa chỉ ô").fill("A1");
+    await press("Enter");
+  },
+};
+
+async function show(kind: Kind): Promise<void> {
+  await app.showTab(kind);
+  await enter[kind]();
+}
+
+/** Run by a page: what Ctrl+C would copy, in words and with its looks. */
+const copied = `(() => {
+  const clipboardData = new DataTransfer();
+  const event = new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true });
+  document.activeElement.dispatchEvent(event);
+  return ["text/plain", "text/html"].map(type => clipboardData.getData(type)).join("\\n").replaceAll("\\r", "");
+})()`;
+const copiedFrom = async (page: Frame) => {
+  await press("Control+a");
+  return page.evaluate<string>(copied);
+};
+
+const read: Record<Kind, () => Promise<string>> = {
+  docs: () => copiedFrom(pages.docs),
+  slides: async () => {
+    const told = await pages.slides.evaluate(() => tavri.slides.getTold([0]));
+    const drawn = await pages.slides.getByRole("application").innerHTML();
+    return JSON.stringify(told) + drawn;
+  },
+  markdown: () => pages.markdown.getByLabel("Nội dung Markdown").inputValue(),
+  sheets: () => copiedFrom(pages.sheets),
+};
+
+/** Another program's copy. */
+async function copyElsewhere(html: string, text: string): Promise<void> {
+  await show("markdown");
+  await pages.markdown.evaluate(`addEventListener("copy", event => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    event.clipboardData.setData("text/html", ${JSON.stringify(html)});
+    event.clipboardData.setData("text/plain", ${JSON.stringify(text)});
+  }, { capture: true, once: true })`);
+  await press("Control+a", "Control+c");
+}
+
+const answers = `<p class=MsoNormal>6,02.10<sup>23</sup>; H<sub>2</sub>O <span style='color:red'>đúng</span></p>`;
+const table =
+  "<table><tr><td colspan=2><b>Điểm</b></td><td><b>Tổng</b></td></tr><tr><td></td><td>8</td><td>m<sup>2</sup></td></tr></table>";
+const equation =
+  "<p>Tính <!--[if gte msEquation 12]><m:oMath><m:f><m:num><m:r>1</m:r></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath><![endif]-->.</p>";
+
+type Row = [
+  what: string,
+  from: readonly string[],
+  html: string,
+  text: string,
+  arrives: Record<Kind, string[]>,
+];
+// biome-ignore format: a table
+const rows: Row[] = [
+  ["raised figures and a marked answer", ["another program", "docs", "slides", "markdown", "sheets"], answers, "6,02.1023; H2O đúng", {
+    docs: ["6,02.10²³; H₂O đúng"],
+    slides: ["6,02.10²³; H₂O đúng"],
+    markdown: ["6,02.10²³; H₂O", "đúng"],
+    sheets: ["6,02.10²³; H₂O", "đúng"],
+  }],
+  ["the mark itself", ["another program", "docs"], answers, "6,02.1023; H2O đúng", {
+    docs: ["color: rgb(255, 0, 0)"],
+    slides: ['fill="#FF0000"'],
+    markdown: ["**đúng**"],
+    sheets: ["đúng"],
+  }],
+  ["a table", ["another program", "docs", "slides", "markdown", "sheets"], table, "Điểm\t\tTổng\n\t8\tm2", {
+    docs: ["Điểm\t\tTổng\n\t8\tm²"],
+    slides: ['["Điểm","","Tổng"],["","8","m²"]'],
+    markdown: ["| Điểm |  | Tổng |\n| --- | --- | --- |\n|  | 8 | m² |"],
+    sheets: ["Điểm\t\tTổng\n\t8\tm²"],
+  }],
+  ["an equation", ["another program", "docs"], equation, "Tính 12.", {
+    docs: ["Tính \\frac{1}{2}."],
+    slides: ["⟦equation: \\\\frac{1}{2}⟧"],
+    markdown: ["Tính 1/2."],
+    sheets: ["Tính 1/2."],
+  }],
+];
+
+/** What has not arrived. */
+async function missingIn(to: Kind, wanted: readonly string[]): Promise<string[]> {
+  const now = await read[to]();
+  return wanted.filter(part => !now.includes(part));
+}
+
+async function pasteInto(to: Kind, wanted: readonly string[]): Promise<void> {
+  await show(to);
+  await press("Control+a", "Delete", "Control+v");
+  await expect.poll(() => missingIn(to, wanted), { message: to }).toEqual([]);
+}
+
+for (const [what, sources, html, text, arrives] of rows)
+  test.each(sources)(`${what}, from %s`, async from => {
+    await copyElsewhere(html, text);
+    const own = kinds.find(kind => kind === from);
+    if (own) {
+      await pasteInto(own, arrives[own]);
+      await press("Control+a", "Control+c");
+    }
+    for (const to of kinds) if (to !== own) await pasteInto(to, arrives[to]);
+  });
