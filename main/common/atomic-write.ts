@@ -54,6 +54,21 @@ export interface AtomicWriteOptions {
 const refusals = new Set<unknown>(["EPERM", "EACCES", "EBUSY"]);
 const isRefusal = (error: unknown) => refusals.has((error as NodeJS.ErrnoException).code);
 
+/** What a file will have once a write has taken its place, and when that write began. */
+export interface OwnWrite {
+  readonly size: number;
+  readonly mtimeMs: number;
+  readonly begunMs: number;
+}
+
+const witnesses = new Map<string, (write: OwnWrite) => Promise<void>>();
+
+/** Tells of each write to a path just before it shows there, so that the next start knows it for our own after a crash. */
+export function witnessWrites(path: string, tell?: (write: OwnWrite) => Promise<void>): void {
+  if (tell) witnesses.set(path, tell);
+  else witnesses.delete(path);
+}
+
 /**
  * Writes a whole file so that a reader, a crash, a power cut or a full disk meets the old content or the new one.
  * Writes to one path happen one after the other. Missing folders are made; a link is followed; the file keeps
@@ -66,6 +81,7 @@ export function writeFileAtomic(
   options: AtomicWriteOptions = {},
 ): Promise<void> {
   return inTurn(path, async () => {
+    const begunMs = Date.now();
     const target = await behindLinks(path);
     await mkdir(dirname(target), { recursive: true });
     const old = await writableStatusOf(target);
@@ -77,6 +93,11 @@ export function writeFileAtomic(
       throw error;
     }
     if (old && kindOfFile(target)) await passInternetMark(target, temporary.path);
+    const tell = witnesses.get(path);
+    if (tell) {
+      const { size, mtimeMs } = await stat(temporary.path);
+      await tell({ size, mtimeMs, begunMs }).catch(() => {});
+    }
     if (temporary.isBeside) await moveInto(temporary.path, target, options);
     else await overwrite(target, temporary.path);
     if (options.durable) await flushFolder(dirname(target));

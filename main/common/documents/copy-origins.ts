@@ -3,6 +3,7 @@ import { rename, rm, stat } from "node:fs/promises";
 import { dirname, parse } from "node:path";
 import { z } from "zod";
 import { platform } from "../../../platform/current.ts";
+import type { OwnWrite } from "../atomic-write.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../json-file.ts";
 import { isChangedSince, type Stamp } from "./file-guard.ts";
 
@@ -10,6 +11,8 @@ const stored = z.object({
   document: z.string(),
   volume: z.string().optional(),
   stamp: z.object({ mtimeMs: z.number(), size: z.number(), hash: z.string() }).partial().optional(),
+  /** The last save of the document since the copy was made. */
+  saved: z.object({ size: z.number(), mtimeMs: z.number(), begunMs: z.number() }).optional(),
 });
 type Origin = z.infer<typeof stored>;
 
@@ -20,6 +23,20 @@ const originPath = (copy: string) => copy + originEnding;
 export async function noteOrigin(copy: string, document: string, stamp?: Stamp): Promise<void> {
   const volume = await volumeOf(dirname(document));
   await writeJsonAtomic(originPath(copy), { document, volume, stamp } satisfies Origin);
+}
+
+/** To be noted before a save of the document shows in its file: a crash can follow before the copy goes. */
+export async function noteSave(copy: string, saved: OwnWrite): Promise<void> {
+  const origin = await originOf(copy);
+  if (origin) await writeJsonAtomic(originPath(copy), { ...origin, saved } satisfies Origin);
+}
+
+/** Whether the document's file is what our own save has made of the work in the copy, or of later work. */
+export async function isSaved(copy: string, document: string): Promise<boolean> {
+  const saved = (await originOf(copy))?.saved;
+  if (!saved) return false;
+  const [made, file] = await Promise.all([stat(copy), stat(document)]);
+  return made.mtimeMs < saved.begunMs && file.size === saved.size && file.mtimeMs === saved.mtimeMs;
 }
 
 /** Nothing for a copy of an earlier version. */

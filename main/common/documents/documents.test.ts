@@ -65,12 +65,20 @@ const documents = () => {
 test.each([
   ["as it was, but older than it seems", () => utimesSync(file, 9e9, 9e9), false, "offered"],
   ["written by somebody else since", () => writeFileSync(file, "theirs"), false, "kept"],
+  ["saved, just before the crash", () => writeFileAtomic(file, "mine and more"), false, "none"],
+  [
+    "saved, then written by somebody else",
+    () => writeFileAtomic(file, "mine and more").then(() => writeFileSync(file, "theirs")),
+    false,
+    "kept",
+  ],
   ["damaged", () => writeFileSync(file, ""), true, "offered"],
   ["gone", () => rmSync(file), false, "kept"],
   ["gone with its folder", () => rmSync(dirname(file), { recursive: true }), false, "kept"],
 ])("unsaved work of a file that is %s", async (_what, happen, isDamaged, fate) => {
   const { copies, keepLeftWork } = await leaveWork();
-  happen();
+  await wait(5);
+  await happen();
   (platform as MemoryPlatform).dialogs.presses.push(0);
   await keepLeftWork();
   expect(await copies.toOffer(file, isDamaged)).toBe(

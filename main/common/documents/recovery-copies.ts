@@ -11,6 +11,7 @@ import { inTurn } from "../turns.ts";
 import { keepAside } from "./copies-kept.ts";
 import {
   isGone,
+  isSaved,
   isUpToDate,
   moveCopy,
   originEnding,
@@ -109,7 +110,8 @@ export class RecoveryCopies {
 
   /**
    * The copy that is worth offering: one whose work goes on from what its document holds, or any when the document is
-   * damaged. Where somebody has written the document since, the work becomes a file of its own, and so replaces nothing.
+   * damaged. Where anything but our own save has written the document since, the work becomes a file of its own, and so
+   * replaces nothing.
    */
   toOffer(document: string, isDamaged: boolean): Promise<string | undefined> {
     const copy = this.pathFor(document);
@@ -119,6 +121,10 @@ export class RecoveryCopies {
       const found = await Promise.all([stat(copy), stat(document)]).catch(() => undefined);
       if (!found) return undefined;
       if (isDamaged || (await isUpToDate(copy, document))) return copy;
+      if (await isSaved(copy, document)) {
+        await removeCopy(copy).catch(() => {});
+        return undefined;
+      }
       // On a full disk it stays where it is, and the document opens all the same.
       await keepAside(copy, document).catch(() => {});
       return undefined;

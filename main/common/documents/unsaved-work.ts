@@ -1,5 +1,6 @@
+import { witnessWrites } from "../atomic-write.ts";
 import { keepAside } from "./copies-kept.ts";
-import { moveCopy, noteOrigin, originOf, removeCopy } from "./copy-origins.ts";
+import { moveCopy, noteOrigin, noteSave, originOf, removeCopy } from "./copy-origins.ts";
 import type { FileGuard } from "./file-guard.ts";
 import {
   inTurnOfCopy,
@@ -70,6 +71,7 @@ export class UnsavedWork {
         // One that she has never been asked about, since it could not be read or the document opened before she came.
         if (owners.get(copy) !== this) await keepAside(copy, file).catch(passOverMissing);
         await noteOrigin(copy, file, guard?.stampOf(file));
+        witnessWrites(file, write => noteSave(copy, write));
       }
       await write(copy);
       owners.set(copy, this);
@@ -116,6 +118,7 @@ export class UnsavedWork {
       const copy = file ? this.#copyOf(file) : this.#draft;
       if (!copy || owners.get(copy) !== this) return;
       owners.delete(copy);
+      witnessWrites(file);
       this.#draft = undefined;
       await removeCopy(copy);
     }).catch(() => {});

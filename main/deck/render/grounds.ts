@@ -69,6 +69,8 @@ interface Paint {
 const wholeSlide: Space = { into: point => point, outOf: point => point };
 const PICTURE: Paint = { alpha: 1 };
 const WIDTH_PX = 960;
+/** Where less than this share of a picture shines through what lies on it, that is the ground. */
+const VEILED = 0.4;
 
 /**
  * What is behind the words of a slide, but for those of its layout and master. Texts are measured by estimate, so that
@@ -321,15 +323,17 @@ function mixed(one: Color, other: Color, share: number): Color {
 /** What is seen at a point of the slide when all these layers lie on each other. */
 function groundAt(layers: readonly Layer[], point: Pair): Ground {
   const above: { color: Color; alpha: number }[] = [];
+  let seenThrough = 1;
   for (let i = layers.length - 1; i >= 0; i--) {
     const layer = layers[i] as Layer;
     const paint = isInBox(layer.bounds)(point) ? layer.at(point) : undefined;
     if (!paint || paint.alpha === 0) continue;
-    const { color, alpha } = paint;
+    const { color = seenThrough < VEILED ? "#808080" : undefined, alpha } = paint;
     if (color === undefined) return undefined;
     if (alpha === 1)
       return above.reduceRight((under, one) => mixed(under, one.color, one.alpha), color);
     above.push({ color: color.slice(0, 7), alpha });
+    seenThrough *= 1 - alpha;
   }
   return undefined;
 }

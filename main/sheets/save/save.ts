@@ -34,6 +34,8 @@ export async function saveWorkbook(
   const path = await writeToTarget(view, choice.target, async target => {
     touchedEntries = await saveWorkbookArchive(session, request, target);
   });
+  // Opening a large file again takes a while: a crash by then must not leave work that is in there already.
+  if (path === session.work.file) await session.work.givenUp();
   let file: WorkbookOpenResult;
   try {
     if (csvPath && request.csvContent !== undefined)
