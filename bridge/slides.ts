@@ -211,6 +211,7 @@ export const hostMembers = {
     session: request("slides:cowork-xin-phien"),
     apply: request("slides:cowork-ap"),
     confirmed: request("slides:cowork-xong"),
+    earlier: request("slides:cowork-truoc"),
     onOps: event("slides:cowork-ops"),
   },
 };

@@ -82,6 +82,17 @@ export interface MadeRoom {
   readonly kept?: string;
 }
 
+/** What was done in a deck that may have a room before its page came there. */
+export interface EarlierSteps {
+  readonly steps: readonly (readonly EditOp[])[];
+  /** How it was in its file, as it was opened and later, behind so many of the steps; nothing when there are no steps. */
+  readonly states: readonly {
+    readonly behind: number;
+    readonly slides: SlideRender[];
+    readonly notes: string[];
+  }[];
+}
+
 export type LandingMode = "append" | "replace_at" | "insert_at" | "replace";
 
 export interface LandedPages extends OpenDeckResult {
@@ -171,6 +182,8 @@ declare module "../define.ts" {
     ) => (TxnResult & MadeRoom) | null;
     /** So many transactions of this page now have their place in the room's order; without a number all of them. */
     "slides:cowork-xong": (count?: number) => boolean;
+    /** To be asked when the page goes in. */
+    "slides:cowork-truoc": () => EarlierSteps;
     /** The deck's room: at `url` when there is one, else on 127.0.0.1 at `port`. */
     "slides:cowork-xin-phien": () =>
       | { ok: true; path: string; phong: string; token: string; url?: string; port?: number }

@@ -11,6 +11,7 @@ import {
 import { restoreDeckSnapshot, takeDeckSnapshot } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import { applyOpsChecked, applyOrExplain, followMaster, isApplied } from "../session/apply.ts";
+import { earlierSteps } from "../session/before-room.ts";
 import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 
@@ -72,6 +73,8 @@ export const transactionChannels = {
     confirmOwn(session, count);
     return true;
   },
+
+  "slides:cowork-truoc": earlierSteps,
 } satisfies DeckChannels;
 
 function failuresOf({ failures }: TxnResult): Pick<TxnReply, "failures"> {

@@ -18,6 +18,7 @@ import { commitDeck, saveDeckFile } from "../../deck/writers/index.ts";
 import { type DeckChannels, tell } from "../channels.ts";
 import { dialogParentWindow } from "../dialogs.ts";
 import { slidesMessage } from "../messages/index.ts";
+import { stateWritten } from "../session/before-room.ts";
 import { renderAllSlides } from "../session/scenes.ts";
 import type { SlidesSession } from "../session/session.ts";
 import { recentDecks, sessionEditorViews, sessionViews, views } from "../views.ts";
@@ -117,8 +118,10 @@ async function saveAndReply(session: SlidesSession, route: Route): Promise<Slide
 function save(session: SlidesSession, route: Route): Promise<boolean> {
   return afterSaves(session, async () => {
     let written = session.changes;
+    let noteState = () => {};
     const path = await route(async target => {
       written = session.changes;
+      noteState = stateWritten(session);
       await saveDeckFile(session.opened, target);
       return target;
     });
@@ -126,6 +129,7 @@ function save(session: SlidesSession, route: Route): Promise<boolean> {
     await session.guard.recordContent(path);
     commitDeck(session.opened);
     session.metaDirty = session.changes !== written;
+    noteState();
     if (path !== session.path) moveSession(session, path);
     recentDecks.add(path);
     const [view] = sessionEditorViews(session);

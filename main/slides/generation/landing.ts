@@ -122,7 +122,7 @@ async function landAsNewDeck(view: SlidesView, [first, ...others]: string[]): Pr
       pushUndo(old);
     }
     const fresh = { wcId: view.page.id, path: "", opened, opLog: [], transformPreview: false };
-    Object.assign(session, { ...fresh, masterEdit: undefined });
+    Object.assign(session, { ...fresh, masterEdit: undefined, unconfirmed: undefined });
     view.session = session;
     markChanged(session);
     scheduleDeckBroadcast(session);

@@ -1,5 +1,6 @@
 /** The ways in which ops reach the deck of a session. */
 import { attempt } from "../../common/attempt.ts";
+import { isRecord } from "../../common/loose-values.ts";
 import { defined } from "../../common/values.ts";
 import { asMayCome } from "../../deck/brought/index.ts";
 import {
@@ -11,12 +12,13 @@ import {
 } from "../../deck/ops/index.ts";
 import { loadMasterOrLayoutView, takeDeckSnapshot } from "../../deck/writers/index.ts";
 import { foundBy } from "./as-of-now.ts";
+import { mayHaveRoom, numbered } from "./before-room.ts";
 import { prepareRelay, withSharedKeys } from "./cowork.ts";
 import { inOneStep } from "./history.ts";
 import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
 import { tidyAfter } from "./refit.ts";
-import { isShared, newNumber, noteOwn } from "./room-order.ts";
+import { isShared, noteOwn } from "./room-order.ts";
 import { markChanged, type OpSource, type SlidesSession } from "./session.ts";
 
 export interface Transaction extends TxnRequest {
@@ -35,13 +37,14 @@ export const isApplied = (result: TxnResult): result is Applied => result.applie
  * caller's concern.
  */
 export function applyAndLog(session: SlidesSession, transaction: Transaction): TxnResult {
-  const goesToRoom = !transaction.fromPeer && isShared(session);
-  const request = goesToRoom
-    ? {
-        ...transaction,
-        ops: transaction.ops.map(op => ({ firstNumber: newNumber(), ...asMayCome(op) })),
-      }
-    : transaction;
+  const isForRoom = !transaction.fromPeer && isShared(session);
+  const goesToRoom = isForRoom || (!transaction.fromPeer && mayHaveRoom(session));
+  const ready = (op: EditOp) => {
+    if (isForRoom) return numbered(asMayCome(op));
+    // Alone a theme has a memory of the first colours.
+    return isRecord(op) && op.op !== "applyTheme" ? numbered(op) : op;
+  };
+  const request = goesToRoom ? { ...transaction, ops: transaction.ops.map(ready) } : transaction;
   const before = goesToRoom ? takeDeckSnapshot(session.opened) : undefined;
   const found = new Map(
     // A bad op is refused further on.

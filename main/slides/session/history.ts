@@ -1,10 +1,7 @@
 /** Undo and redo, batches of edits that count as one step, and the states that the assistant can go back to. */
-import {
-  type DeckSnapshot,
-  restoreDeckSnapshot,
-  takeDeckSnapshot,
-} from "../../deck/writers/index.ts";
+import type { DeckSnapshot } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
+import { keepState, putStateBack } from "./before-room.ts";
 import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast, scheduleHistoryNotify } from "./notices.ts";
 import { renderAllSlides } from "./scenes.ts";
@@ -15,7 +12,7 @@ const AI_SNAPSHOT_LIMIT = 20;
 let lastAiSnapshot = 0;
 
 /** Makes a state, by default the present one, the newest that undo goes back to. */
-export function pushUndo(session: SlidesSession, step = takeDeckSnapshot(session.opened)): void {
+export function pushUndo(session: SlidesSession, step = keepState(session)): void {
   session.undoStack = [...session.undoStack, step].slice(-UNDO_LIMIT);
   forgetRedo(session);
 }
@@ -27,7 +24,7 @@ function forgetRedo(session: SlidesSession): void {
 
 /** Runs an edit as one step of undo. It gives null when it changed nothing: then there is no step, and no redo either. */
 export function inOneStep<T>(session: SlidesSession, edit: () => T | null): T | null {
-  const before = takeDeckSnapshot(session.opened);
+  const before = keepState(session);
   const result = edit();
   if (result === null) forgetRedo(session);
   else pushUndo(session, before);
@@ -36,7 +33,7 @@ export function inOneStep<T>(session: SlidesSession, edit: () => T | null): T | 
 
 /** Puts a state back. The deck may differ from its file afterwards, whatever it did when the state was taken. */
 export function restoreSlidesSnapshot(session: SlidesSession, snapshot: DeckSnapshot): void {
-  restoreDeckSnapshot(session.opened, snapshot);
+  putStateBack(session, snapshot);
   // A drag that was never ended has lost its step: the next move needs one of its own.
   session.transformPreview = false;
   if (session.opLog.length > 0) logAppliedOps(session, "reset", []);
@@ -46,10 +43,10 @@ export function restoreSlidesSnapshot(session: SlidesSession, snapshot: DeckSnap
 }
 
 function beginHistoryBatch(session: SlidesSession): void {
-  const { opened, undoStack, changes } = session;
+  const { undoStack, changes } = session;
   session.historyBatch ??= {
     depth: 0,
-    before: takeDeckSnapshot(opened),
+    before: keepState(session),
     undoStack: [...undoStack],
     changes,
   };
@@ -79,7 +76,7 @@ function travel(session: SlidesSession, from: Stack, to: Stack) {
   closeHistoryBatches(session);
   const step = session[from].pop();
   if (!step) return null;
-  session[to].push(takeDeckSnapshot(session.opened));
+  session[to].push(keepState(session));
   restoreSlidesSnapshot(session, step);
   return renderAllSlides(session);
 }

@@ -28,13 +28,19 @@ export function isShared(session: SlidesSession): boolean {
 /** For things that members of a room make at once: so none counts on from the largest number. */
 export const newNumber = (): number => 100_000_000 + Math.floor(Math.random() * 900_000_000);
 
+/** For whoever works alone all day on a deck that could have a room. */
+const MOST_ALONE = 10_000;
+
 /** Notes what was done here. `before`: the deck as it was until then. */
 export function noteOwn(
   session: SlidesSession,
   before: DeckSnapshot,
   transaction: SharedTransaction,
 ): void {
-  session.unconfirmed ??= { before, transactions: [], confirmed: 0 };
+  const isLong =
+    (session.unconfirmed?.transactions.length ?? 0) >= MOST_ALONE && !isShared(session);
+  if (isLong || !session.unconfirmed)
+    session.unconfirmed = { before, transactions: [], confirmed: 0 };
   const { transactions } = session.unconfirmed;
   session.unconfirmed = { ...session.unconfirmed, transactions: [...transactions, transaction] };
 }
@@ -42,6 +48,8 @@ export function noteOwn(
 /** The room has put so many more of the own transactions behind all that it had told before; by default all. */
 export function confirmOwn(session: SlidesSession, count = Number.POSITIVE_INFINITY): void {
   const { unconfirmed } = session;
+  // What was done in a room is never brought into it again.
+  if (count === Number.POSITIVE_INFINITY) session.madeBy = new WeakMap();
   if (!unconfirmed) return;
   const confirmed = unconfirmed.confirmed + count;
   const isAll = confirmed >= unconfirmed.transactions.length;
@@ -78,6 +86,11 @@ export async function inRoomOrder(
 
 /** Stands for what has no place any more: the room still counts it. */
 const nothingDone: SharedTransaction = { ops: [], found: [], created: [] };
+
+/** Makes the deck of what is noted of the own transactions. */
+export function makeOwnAgain(session: SlidesSession): void {
+  changeBelowOwn(session, () => {}, takeDeckSnapshot(session.opened));
+}
 
 /** Gives the own transactions that wait for their place, as they were made and as they had to be made now. */
 function changeBelowOwn(session: SlidesSession, change: () => void, own: DeckSnapshot) {

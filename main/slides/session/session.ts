@@ -43,14 +43,18 @@ export interface SlidesSession {
   readonly aiSnapshots: Map<number, DeckSnapshot>;
   opLog: OpLogEntry[];
   unconfirmed?: Unconfirmed;
+  /** What was unconfirmed in the states that undo goes back to, since the deck was last in a room. */
+  madeBy: WeakMap<DeckSnapshot, Unconfirmed>;
 }
 
-/** What was done here, in its order, since the deck was last as the room has it. */
+/** What was done here, in its order, since the deck was last as the room has it; before it is in one, since it was opened. */
 export interface Unconfirmed {
   readonly before: DeckSnapshot;
   readonly transactions: readonly SharedTransaction[];
   /** So many of the first the room has put in their place by now. */
   readonly confirmed: number;
+  /** How the deck was written to its file before it was in a room, each behind so many transactions. */
+  readonly saves?: readonly { readonly behind: number; readonly deck: DeckSnapshot }[];
 }
 
 export interface SharedTransaction {
@@ -91,6 +95,7 @@ export function newSession(
     redoStack: [],
     aiSnapshots: new Map(),
     opLog: [],
+    madeBy: new WeakMap(),
   };
 }
 

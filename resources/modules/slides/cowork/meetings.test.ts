@@ -12,8 +12,13 @@ import type { SharedWork } from "../../common/cowork/index.ts";
 import { newRoom, Person, play } from "../../common/cowork/testing.ts";
 
 // By names that the compiler does not follow: a page's types are not those of the main process, and the other has none.
-const [hosts, dom] = ["main/slides/testing.ts", "jsdom"];
+const [hosts, openFiles, dom] = [
+  "main/slides/testing.ts",
+  "main/work/drive/open-files.ts",
+  "jsdom",
+];
 const { startHost, wordsOf, onFirst, somewhere } = await import(`../../../../${hosts}`);
+const { registerOpenFile } = await import(`../../../../${openFiles}`);
 const { JSDOM } = await import(dom);
 const { window } = new JSDOM();
 const { document, MutationObserver } = window;
@@ -134,6 +139,7 @@ class Speaker extends Person {
   async opens(): Promise<void> {
     this.#opened = drive.get(this.room) as Uint8Array;
     const path = host.file(`${crypto.randomUUID()}/a.pptx`, this.#opened);
+    registerOpenFile(path, this.room, "");
     this.#tab = host.tab(path);
     this.#page = await loadPage(this.#tab.page);
   }
@@ -249,6 +255,10 @@ class Speaker extends Person {
     const words = { sourceId, paragraphs: [{ runs: [{ text }] }] };
     await change(() => tavri.text.edit({ ...somewhere, ...words }));
   }
+  async undoes(): Promise<void> {
+    const { change, tavri } = this.#page;
+    await change(tavri.history.undo);
+  }
   async adds(text: string): Promise<void> {
     const { change, tavri } = this.#page;
     await change(() => tavri.slides.addBlank({ ...onFirst, sourceIndex: 0 }));
@@ -336,6 +346,16 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "a guest writes before the room can be reached",
     "lan opens. lan joins. minh opens. minh drops. minh joins invited. minh writes b. minh adds c. lan writes a. minh returns. lan writes d.",
     "một a b d | c",
+  ],
+  [
+    "a guest writes, saves and undoes before anybody tells that she is invited",
+    "lan opens. lan joins. lan writes a. minh opens. minh writes b. minh writes x. minh undoes. minh saves. minh adds c. minh joins. lan writes d.",
+    "một a b d | c",
+  ],
+  [
+    "somebody writes before she opens the room, and after she has saved",
+    "lan opens. lan writes a. minh opens. lan saves. lan writes b. an opens. lan joins. an joins. minh joins. an writes c.",
+    "một a b c",
   ],
   [
     "a guest sends what nobody can read",

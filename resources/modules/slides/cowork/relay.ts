@@ -52,18 +52,26 @@ class SharedDeck implements SharedWork {
   /** The deck's revision when its user left, if the room had all of it. */
   #left: number | undefined;
 
-  /** How the deck was when its user went in. What is done from then on is for the room, also while that is away. */
-  #entry: ReturnType<SharedDeck["enter"]> | undefined;
+  /** Gives whether the deck was as its user left it when she went in. */
+  #entry: Promise<boolean> | undefined;
 
   add(step: Step): void {
     this.#pending.push(step);
   }
 
-  enter(): Promise<{ own: Mark; isAsLeft: boolean }> {
+  /**
+   * What was done since the file was opened, and all from now on, is for the room, also while that is away: it is pending
+   * behind the mark of the deck that the file held.
+   */
+  enter(): Promise<boolean> {
     this.#entry = inTurn(async () => {
-      this.#pending = [];
-      await tavri.cowork.confirmed();
-      return { own: await markOfDeck(), isAsLeft: this.#left === deck.now.revision };
+      if (this.#isShared) await tavri.cowork.confirmed();
+      const { steps, states } = await tavri.cowork.earlier();
+      this.#pending = steps.map(stepOf);
+      for (const { behind, slides, notes } of states.toReversed())
+        this.#pending.splice(behind, 0, await markOf(slides, notes));
+      if (!states.length) this.#pending = [await markOfDeck()];
+      return this.#left === deck.now.revision;
     });
     return this.#entry;
   }
@@ -72,6 +80,7 @@ class SharedDeck implements SharedWork {
     const isInRoom = this.#isShared && !this.#pending.length;
     this.#isShared = false;
     void inTurn(async () => {
+      await tavri.cowork.confirmed();
       this.#left = isInRoom ? deck.now.revision : undefined;
     });
   }
@@ -87,10 +96,12 @@ class SharedDeck implements SharedWork {
       for (const step of missed) await this.#take([step], isSame(step, this.#pending[0]));
       return;
     }
-    const { own, isAsLeft } = await (this.#entry ?? this.enter());
+    const isAsLeft = await (this.#entry ?? this.enter());
     this.#entry = undefined;
     this.#history = history;
     const since = isAsLeft && !missed?.some(isBeginning) ? missed : undefined;
+    const known = this.#pending.findLastIndex(step => isMark(step) && stepsAfter(history, step));
+    const own = await this.#startAt(Math.max(known, 0));
     const later = stepsAfter(history, own) ?? since;
     // An earlier deck that was put back lacks nothing of what came after it.
     const lacking = isReplaced && later?.some(step => !isMark(step)) ? undefined : later;
@@ -103,6 +114,14 @@ class SharedDeck implements SharedWork {
     // At once also for a guest who gets the room's base before this step.
     this.#history = [beginning];
     this.#pending.unshift(beginning);
+  }
+
+  /** Takes what is pending up to a mark for what the room has, and gives the mark. */
+  async #startAt(place: number): Promise<Mark> {
+    const before = this.#pending.splice(0, place + 1);
+    const steps = before.filter(step => !isMark(step));
+    if (steps.length) await tavri.cowork.confirmed(steps.length);
+    return before.at(-1) as Mark;
   }
 
   receive({ steps, nguoi }: RoomCommit, isOwn: boolean): Promise<void> {

@@ -1,0 +1,101 @@
+/**
+ * What was done in a deck of Drive before its page was in the room of that file: she who types while nobody has told yet
+ * whether she is invited brings her words along, as she who is away from the room does.
+ */
+import { isDeepStrictEqual } from "node:util";
+import type { EarlierSteps } from "../../../bridge/records/slides.ts";
+import { asMayCome } from "../../deck/brought/index.ts";
+import type { EditOp } from "../../deck/ops/index.ts";
+import { PptxArchive } from "../../deck/reader/index.ts";
+import {
+  type DeckSnapshot,
+  readSpeakerNotes,
+  restoreDeckSnapshot,
+  takeDeckSnapshot,
+} from "../../deck/writers/index.ts";
+import { driveEntityOfPath } from "../../work/drive/index.ts";
+import { broadcastDeck } from "./notices.ts";
+import { isShared, makeOwnAgain, newNumber } from "./room-order.ts";
+import { renderAllSlides } from "./scenes.ts";
+import type { SlidesSession, Unconfirmed } from "./session.ts";
+
+/** Each is drawn when the page comes into the room. */
+const MOST_SAVES = 5;
+
+export const mayHaveRoom = ({ path }: SlidesSession): boolean => driveEntityOfPath(path) !== null;
+
+/** The op with a number for what it makes, which nobody else gives. */
+export const numbered = (op: EditOp): EditOp => ({ firstNumber: newNumber(), ...op });
+
+/** The present state, for undo. */
+export function keepState(session: SlidesSession): DeckSnapshot {
+  const state = takeDeckSnapshot(session.opened);
+  if (session.unconfirmed) session.madeBy.set(state, session.unconfirmed);
+  return state;
+}
+
+/** What is undone goes to no room. */
+export function putStateBack(session: SlidesSession, state: DeckSnapshot): void {
+  restoreDeckSnapshot(session.opened, state);
+  if (!isShared(session)) session.unconfirmed = session.madeBy.get(state);
+}
+
+/** To be called when a deck is about to be written. What it gives notes that its file holds that state now. */
+export function stateWritten(session: SlidesSession): () => void {
+  const deck = takeDeckSnapshot(session.opened);
+  const made = session.unconfirmed?.transactions ?? [];
+  return () => {
+    const { unconfirmed } = session;
+    const isUndone = unconfirmed?.transactions[made.length - 1] !== made.at(-1);
+    if (!unconfirmed || !made.length || isUndone || isShared(session)) return;
+    const saves = [...(unconfirmed.saves ?? []), { behind: made.length, deck }];
+    session.unconfirmed = { ...unconfirmed, saves: saves.slice(-MOST_SAVES) };
+  };
+}
+
+/** What the page takes into its room. From now on all that was done here is held to what may come there. */
+export async function earlierSteps(session: SlidesSession): Promise<EarlierSteps> {
+  const past = session.unconfirmed && withoutKeptForeigners(session.unconfirmed);
+  session.unconfirmed = past;
+  if (!past) return { states: [], steps: [] };
+  const { before, transactions, saves = [] } = past;
+  const held = transactions.map(one => ({ ...one, ops: one.ops.map(heldOp) }));
+  const isRemade = !isDeepStrictEqual(held, transactions);
+  if (isRemade) {
+    session.unconfirmed = { ...past, transactions: held };
+    makeOwnAgain(session);
+  }
+  const steps = (session.unconfirmed?.transactions ?? []).map(({ ops }) => ops);
+  const states = [{ behind: 0, deck: before }, ...saves].map(async ({ behind, deck }) => ({
+    behind,
+    ...(await shownIn(session, deck)),
+  }));
+  if (isRemade) await broadcastDeck(session);
+  return { steps, states: await Promise.all(states) };
+}
+
+const heldOp = (op: EditOp) => numbered(asMayCome(op));
+
+/** What may not come into a room stays in a deck whose file has it: there the room begins with that file. */
+function withoutKeptForeigners(past: Unconfirmed): Unconfirmed {
+  const { transactions, saves = [] } = past;
+  const last = transactions.findLastIndex(({ ops }) => !isDeepStrictEqual(ops.map(asMayCome), ops));
+  const first = last < 0 ? undefined : saves.find(({ behind }) => behind > last);
+  if (!first) return past;
+  const later = saves.filter(({ behind }) => behind > first.behind);
+  return {
+    ...past,
+    before: first.deck,
+    transactions: transactions.slice(first.behind),
+    saves: later.map(({ behind, deck }) => ({ behind: behind - first.behind, deck })),
+  };
+}
+
+async function shownIn(session: SlidesSession, state: DeckSnapshot) {
+  const { deck } = session.opened;
+  const opened = { ...session.opened, deck: { ...deck }, archive: new PptxArchive(new Map()) };
+  restoreDeckSnapshot(opened, state);
+  const slides = await renderAllSlides({ ...session, opened }, session.fitWidthPx, () => false);
+  const notes = opened.deck.slides.map(({ path }) => readSpeakerNotes(opened.archive, path));
+  return { slides, notes };
+}
