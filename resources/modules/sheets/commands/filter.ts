@@ -45,7 +45,11 @@ export function filterCommands(session: Session): Command[] {
 }
 
 /** A filter's range with the rows that were added right below it; the totals at its foot stay in sight. */
-const grown = (sheet: Sheet, range: CellRange): CellRange => headed(listAt(sheet, range));
+function grown(sheet: Sheet, range: CellRange): CellRange {
+  const row = Math.min(range.endRow, sheet.extent.rows - 1);
+  const last = rangeBetween({ row, column: range.startColumn });
+  return { ...range, endRow: listAt(sheet, last).groups.endRow };
+}
 
 /** What a filter tests of a column. */
 const cellsOf = (range: CellRange, column: number): CellRange => ({

@@ -13,7 +13,7 @@ import {
   sumsUp,
 } from "./alike.ts";
 import { isEmpty, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
-import { closesList, saysTotal, Tally } from "./list-words.ts";
+import { closesList, labelOf, saysTotal, Tally } from "./list-words.ts";
 import { numbers } from "./ranges.ts";
 
 export interface Rows extends Span {
@@ -160,7 +160,9 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
   let start = row;
   for (const line of linesFrom(place, row, -1)) {
     const above = lines.at(line.row - 1);
-    const isOneMore = isAlike(lines, pattern, line) || lacksMarks(pattern, line, above);
+    const isOneMore =
+      isAlike(lines, pattern, line) ||
+      (hasOnlyCodes(pattern, line) && isBelowNames(place, pattern, line));
     const isHeading =
       numbersColumns(line, pattern.columns) ||
       (countsAcross(line) && !isEntry(pattern, line) && !isRegular(pattern, above));
@@ -171,17 +173,26 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
   return start;
 }
 
-/** A pupil who was absent has "v" for her marks, as "TX" stands above them; but then the names stand above her. */
-function lacksMarks({ columns }: Pattern, line: Line, above: Line): boolean {
+/** A pupil who was absent has "v" for her marks, as "TX" stands above them. */
+function hasOnlyCodes(pattern: Pattern, line: Line): boolean {
   const isCode = ({ column, value }: Line["entries"][number]) => {
-    const usual = columns.get(column);
-    return usual?.kind !== "number" || (!usual.counts && String(value).length < 3);
+    const usual = pattern.columns.get(column);
+    return usual?.kind !== "number" || (!usual.counts && String(value).length < 6);
   };
-  const named = new Set(above.entries.map(({ column }) => column));
-  return (
-    [line, above].every(one => one.entries.length && !one.merges.length && saysWords(one)) &&
-    line.entries.every(entry => named.has(entry.column) && isCode(entry))
-  );
+  const isWords = isNamed(pattern, line) && !line.merges.length && saysWords(line);
+  return isWords && line.entries.every(isCode);
+}
+
+/** Whether a row with codes for marks is no heading: the names of its columns stand above it. */
+function isBelowNames(place: Place, pattern: Pattern, line: Line): boolean {
+  for (const above of linesFrom(place, line.row, -1)) {
+    if (numbersColumns(above, pattern.columns)) continue;
+    const named = new Set(above.entries.map(({ column }) => column));
+    const isNames = saysWords(above) && !above.merges.length && !/:\s*$/.test(labelOf(above));
+    if (isNames && line.entries.every(({ column }) => named.has(column))) return true;
+    if (!isAlike(place.lines, pattern, above)) return false;
+  }
+  return false;
 }
 
 function closes(place: Place, pattern: Pattern, above: Tally, line: Line): boolean {
@@ -198,10 +209,12 @@ function lastRow(
   isNextClass: (line: Line) => boolean,
 ): number {
   const above = new Tally(numbers(start, end).map(place.lines.at));
+  // What stands below a single row may be the headings of which that is a fact.
+  const isSure = pattern.rows.length > 1;
   let last = end;
   for (const line of linesFrom(place, end, 1)) {
     const isOneMore =
-      isAlike(place.lines, pattern, line) &&
+      (isAlike(place.lines, pattern, line) || (isSure && hasOnlyCodes(pattern, line))) &&
       !isNextClass(line) &&
       !closes(place, pattern, above, line);
     if (!isOneMore) break;

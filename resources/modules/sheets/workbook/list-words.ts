@@ -9,7 +9,8 @@ const statistics =
 const notes =
   /^(?:ghi chú|chú thích|lưu ý|người (?:lập|ghi|duyệt)|giáo viên|gvcn|hiệu trưởng|kế toán|thủ quỹ|notes?|prepared by|signed|signature)(?!\p{L})/iu;
 
-const labelOf = ({ entries }: Line) =>
+/** What a row calls itself. */
+export const labelOf = ({ entries }: Line) =>
   String(entries.find(entry => kindOf(entry) === "text")?.value ?? "")
     .normalize()
     .trim();

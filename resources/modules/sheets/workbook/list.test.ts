@@ -134,6 +134,15 @@ test("a table says itself where its headings and totals are", async () => {
   expect(found).toMatchObject({ headings: 0, rows: range("A2:B3") });
 });
 
+test("a filter takes in who was added right below it, and leaves its totals out", async () => {
+  const sheet = await sheetOf("Tên | TX\nAn | 8\nlạ\nBình | 6\nChi | 9\nTB | =AVERAGE(B2:B4)");
+  for (const filtered of ["A1:B4", "A1:B6"]) {
+    const filter = { range: range(filtered), columns: [] };
+    const last = range(`A${filtered.at(-1)}`);
+    expect(headed(listAt(withLayout(sheet, { filter }), last))).toEqual(range("A1:B5"));
+  }
+});
+
 const class9 = `Lớp 9A\n\nSTT | Tên | TX | CK\n${"1 | An | 8 | 7\n".repeat(4)}| TB | =SUM(C4:C7)`;
 
 test.each([
