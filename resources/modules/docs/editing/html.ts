@@ -1,5 +1,6 @@
 /** HTML, from the clipboard or from the assistant, as blocks. Only its words and their plain looks come along. */
 import type { Node } from "prosemirror-model";
+import { sum } from "../../../../main/common/values.ts";
 import type {
   Block,
   CellPlace,
@@ -13,6 +14,7 @@ import { readHtml } from "../../common/copied/read-html.ts";
 import { type ListXml, listXml, newListId } from "../model/lists.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import { inlineOf, marks, nodes, type Wrapper } from "../model/schema.ts";
+import { TWIPS_PER_PX } from "../showing/css.ts";
 import type { Looks } from "../showing/looks.ts";
 import { linkLook, listChanges, marksForLetters, typeChanges } from "./format.ts";
 import {
@@ -39,6 +41,12 @@ export interface Surroundings {
 const MOST_COLUMNS = 63;
 /** Workbooks tell the widths of their columns, and their cells have narrower margins. */
 const WIDER_MARGINS = 10;
+/** Of its width, below which a table gets smaller letters; and these, in points. */
+const TIGHT = 0.85;
+const USUAL = 11;
+const SMALLEST = 7;
+/** In twips. */
+const NARROW_MARGIN = 40;
 
 /** The colours that Word's own marker has, which can take them away again. */
 // biome-ignore format: a table
@@ -116,24 +124,29 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
     return [marks.within.create({ path: [wrapper] })];
   }
 
-  function tableOf(table: Table, { room }: Surroundings): Node {
+  function tableOf(table: Table, { room, rPr }: Surroundings): Node {
+    const widths = table.widths.map(width => width + WIDER_MARGINS);
+    const share = room.width / TWIPS_PER_PX / sum(widths);
+    // Columns that are made narrow would have their words a letter to a line.
+    const isWide = widths.length > 0 && share < TIGHT;
+    const size = Math.max(SMALLEST, Math.round(USUAL * share * 2) / 2);
+    const letters = isWide ? changed("w:rPr", rPr, typeChanges({ size })) : rPr;
     const rows = table.rows.map((places, row) => {
       const cells: NewCell[] = [];
       for (let column = 0; column < Math.min(places.length, MOST_COLUMNS); ) {
         const place = places[column];
-        cells.push(cellOf(place, row, { room, columns: places.length }));
+        cells.push(cellOf(place, row, { room, rPr: letters, columns: places.length }));
         column += place?.cell.width ?? 1;
       }
       return cells;
     });
-    const widths = table.widths.map(width => width + WIDER_MARGINS);
-    return tableNode(rows, room.width, source, widths);
+    return tableNode(rows, room.width, source, widths, isWide ? NARROW_MARGIN : undefined);
   }
 
   function cellOf(
     place: CellPlace | undefined,
     row: number,
-    { room, columns }: { room: Surroundings["room"]; columns: number },
+    { room, rPr, columns }: Pick<Surroundings, "room" | "rPr"> & { columns: number },
   ): NewCell {
     if (!place) return { blocks: [] };
     const { width: span, height, fill, blocks } = place.cell;
@@ -141,7 +154,7 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
     if (place.row < row) return { blocks: [], span, shading, merges: "continue" };
     const inside = { ...room, width: (room.width * span) / columns };
     return {
-      blocks: nodesOf(blocks, { ...surroundings, pPr: "", room: inside }),
+      blocks: nodesOf(blocks, { ...surroundings, pPr: "", rPr, room: inside }),
       span,
       shading,
       merges: height > 1 ? "restart" : undefined,

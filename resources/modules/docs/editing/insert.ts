@@ -99,6 +99,7 @@ export function tableNode(
   width: number,
   source: Source,
   shares: readonly number[] = [],
+  margin = 108,
 ): Node {
   const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0);
   const spanOf = (cells: readonly NewCell[]) => sum(cells.map(({ span = 1 }) => span));
@@ -107,8 +108,7 @@ export function tableNode(
   const columns = parts.map(part => Math.floor((width * part) / sum(parts)));
   const line = (side: string) => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="auto"/>`;
   const borders = ["top", "left", "bottom", "right", "insideH", "insideV"].map(line).join("");
-  const margins =
-    '<w:tblCellMar><w:left w:w="108" w:type="dxa"/><w:right w:w="108" w:type="dxa"/></w:tblCellMar>';
+  const margins = `<w:tblCellMar><w:left w:w="${margin}" w:type="dxa"/><w:right w:w="${margin}" w:type="dxa"/></w:tblCellMar>`;
   const open = `<w:tbl><w:tblPr><w:tblW w:w="${sum(columns)}" w:type="dxa"/><w:tblBorders>${borders}</w:tblBorders>${margins}</w:tblPr><w:tblGrid>${columns.map(column => `<w:gridCol w:w="${column}"/>`).join("")}</w:tblGrid>`;
   const cellOf = (
     { blocks, span = 1, merges, shading = "" }: NewCell,
