@@ -102,4 +102,5 @@ export * from "./text/text-xml.ts";
 export * from "./text/write-text.ts";
 export { absorbBackgroundRects, isFullSlideElement } from "./theme/absorb-background.ts";
 export * from "./theme/apply-theme.ts";
+export type { ThemeChoices } from "./theme/choices.ts";
 export type { ThemeEdit } from "./theme/theme-edit.ts";

@@ -112,6 +112,8 @@ function chartOpNow(opened: OpenedDeck, op: EditOp, before: ChartTable): EditOp 
 }
 
 function singleNow(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | undefined {
+  // It chooses again, on the slides as they are now.
+  if (op.op === "applyTheme") return { ...op, choices: undefined };
   if (found.chart) return chartOpNow(opened, op, found.chart);
   const moved = movedInGrid(opened, op, found);
   const before = found.text;

@@ -108,7 +108,7 @@ function changeBelowOwn(session: SlidesSession, change: () => void, own: DeckSna
   const changed = takeDeckSnapshot(opened);
   const waiting = transactions.slice(confirmed).map(made => {
     const now = transactionNow(session, made);
-    return { made, now: makeAgain(session, now) ? now : nothingDone };
+    return { made, now: makeAgain(session, now) ?? nothingDone };
   });
   const now = waiting.map(one => one.now);
   session.unconfirmed = { before: changed, transactions: now, confirmed: 0 };
@@ -121,8 +121,11 @@ function transactionNow({ opened }: SlidesSession, made: SharedTransaction): Sha
   return { ...made, ops, found: ops.map(op => foundBy(opened, op)) };
 }
 
-/** False when it does not apply any more. */
-function makeAgain(session: SlidesSession, { ops, created }: SharedTransaction): boolean {
+/** Gives it with what its ops have chosen now; nothing when it does not apply any more. */
+function makeAgain(
+  session: SlidesSession,
+  { ops, found, created }: SharedTransaction,
+): SharedTransaction | undefined {
   const { records = [] } = applyOps(session.opened, { ops });
   const elements = session.opened.deck.slides.flatMap(slide => slide.elements);
   for (const [i, id] of records.flatMap(record => record.created ?? []).entries()) {
@@ -131,7 +134,7 @@ function makeAgain(session: SlidesSession, { ops, created }: SharedTransaction):
     if (element) element.id = created[i] ?? id;
   }
   tidyAfter(session, records);
-  return records.length > 0;
+  return records.length > 0 ? { ops: records.map(({ op }) => op), found, created } : undefined;
 }
 
 const saysSomething = ({ ops }: SharedTransaction) =>

@@ -21,6 +21,11 @@ import {
 const text = optional(z.string());
 const yesOrNo = optional(z.boolean());
 const footers = z.object({ date: text, dateAuto: yesOrNo, footer: text, slideNum: yesOrNo });
+const seenColor = z.string().regex(/^#[\da-f]{6}([\da-f]{2})?$/i);
+const themeChoices = z.object({
+  kept: z.array(z.string()),
+  colors: z.record(z.string(), z.record(z.string(), seenColor)),
+});
 const schemeColor = z.string().regex(/^#?[\da-f]{6}$/i);
 
 /** Ops on the whole deck. */
@@ -85,6 +90,15 @@ export const deckOps: OpGroup = {
     };
     // Only in a room has an op such a number: there all members have the present colours, and not all the first ones.
     const fromNow = op.firstNumber !== undefined;
-    return () => ({ after: applyThemeEdit(opened, edit, { fromNow }) });
+    const ofAuthor = checked(
+      op,
+      fromNow ? op.choices : undefined,
+      optional(themeChoices),
+      `"choices" as its author's computer made them.`,
+    );
+    return () => {
+      const { changes, choices } = applyThemeEdit(opened, edit, { fromNow, choices: ofAuthor });
+      return { after: changes, chosen: fromNow && !ofAuthor ? { choices } : undefined };
+    };
   },
 };

@@ -28,6 +28,8 @@ export interface OpOutcome {
   readonly after?: unknown;
   /** The ids of new elements or slides. */
   readonly created?: readonly string[];
+  /** What the op has chosen: peers are told of it, and each would choose for itself. */
+  readonly chosen?: Readonly<Record<string, unknown>> | undefined;
   /** The elements whose words have changed, of an op that does not name them. */
   readonly reworded?: readonly ElementOnSlide[];
 }
@@ -38,7 +40,8 @@ export interface ElementOnSlide {
   readonly elementKey: string;
 }
 
-export interface OpRecord extends OpOutcome {
+export interface OpRecord extends Omit<OpOutcome, "chosen"> {
+  /** With all that it has chosen. */
   readonly op: EditOp;
   /** The key of the slide that the op addressed. */
   readonly slideId?: string;

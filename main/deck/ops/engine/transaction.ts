@@ -134,9 +134,11 @@ function applyOneOp(op: EditOp, context: OpContext): OpRecord {
   const keys = { slideId: slide && slideKey(slide), elementKey: sharedKeyOf(op, context) };
   const first = Number(op.firstNumber);
   const isNumber = Number.isInteger(first) && first > 0 && first < LARGEST_NUMBER;
-  const outcome = numberingFrom(isNumber ? first : undefined, () => getOp(op.op)(op, context)());
+  const { chosen, ...outcome } = numberingFrom(isNumber ? first : undefined, () =>
+    getOp(op.op)(op, context)(),
+  );
   stampCreationId(op, context);
-  return defined({ op, ...outcome, ...keys });
+  return defined({ op: chosen ? { ...op, ...chosen } : op, ...outcome, ...keys });
 }
 
 function sharedKeyOf(op: EditOp, context: OpContext): string | undefined {

@@ -1,19 +1,18 @@
-import type { Color, SlideModel, TextRun } from "../../model/index.ts";
+import type { SlideModel } from "../../model/index.ts";
 import { type OpenedDeck, reparseDeck } from "../../reader/index.ts";
-import { groundsOf, type RunOnGround } from "../../render/grounds.ts";
 import { commitDeck } from "../file/slide-xml.ts";
 import { opaque } from "../paint/fill.ts";
 import { writeSlideBackground } from "../slide/background.ts";
 import { listMastersAndLayouts } from "../slide/master-view.ts";
-import { chartWordsOf, keepChartsLegible } from "./chart-words.ts";
+import { chooseColors, paintPage, type ThemeChoices } from "./choices.ts";
 import { fillEmbeddedObjects } from "./embedded-objects.ts";
 import { editedSinceTheme, noteTheme, takeBackTheme } from "./first-colors.ts";
-import { isOpaquePicture } from "./opaque-picture.ts";
-import { paintStyles, paintWords, readPage, runsIn } from "./paint-words.ts";
+import { lookAt, type Page, pagesOnPictures, wordsOf } from "./pages-seen.ts";
+import { paintStyles, paintWords, readPage } from "./paint-words.ts";
 import { recolorSlidesToTheme } from "./recolor.ts";
 import { inOwnSlots, isDarkScheme, nameGround, nameWords, schemesShown } from "./scheme-roles.ts";
 import { isWholeScheme, rewriteAllThemes, type ThemeEdit } from "./theme-edit.ts";
-import { chooseWordColors, type Seen } from "./word-colors.ts";
+import type { PlacedColors } from "./word-colors.ts";
 
 /** How many themes, colours of slides and backgrounds a new theme changed. */
 export interface ThemeChanges {
@@ -24,13 +23,14 @@ export interface ThemeChanges {
 
 /**
  * Gives a deck new colours and fonts, also where its slides name colours by value, and keeps its words legible. The
- * slides are read again. With `fromNow` it does not matter what was done to the deck before.
+ * slides are read again. With `fromNow` it does not matter what was done to the deck before, and with `choices` not how
+ * it looks on this computer.
  */
 export function applyThemeEdit(
   opened: OpenedDeck,
   edit: ThemeEdit,
-  { fromNow = false } = {},
-): ThemeChanges {
+  { fromNow = false, choices }: { fromNow?: boolean; choices?: ThemeChoices | undefined } = {},
+): { changes: ThemeChanges; choices: ThemeChoices } {
   const { archive, deck } = opened;
   commitDeck(opened);
   const found = new Map(archive.entries);
@@ -45,7 +45,8 @@ export function applyThemeEdit(
   const { dk1, lt1 } = edit.colors;
   const colors = inOwnSlots(edit.colors);
   const patched = rewriteAllThemes(opened, { ...edit, colors });
-  nameWords(opened, edit.colors, pagesOnPictures(opened, before));
+  const kept = choices?.kept ?? [...pagesOnPictures(opened, before)];
+  nameWords(opened, edit.colors, new Set(kept));
   const schemes = deck.slides.map(({ path }) => before.get(path)?.scheme ?? {});
   const schemesNow = schemesShown(opened, colors);
   const remapped = recolorSlidesToTheme(opened, schemes, schemesNow);
@@ -56,12 +57,12 @@ export function applyThemeEdit(
   }
 
   const theme = [dk1, lt1].flatMap(color => (color ? opaque(color) : []));
+  const chosen: Record<string, PlacedColors> = {};
   const keepLegible = (page: SlideModel, paint: typeof paintWords) => {
-    const [was, now] = [before.get(page.path), wordsOf(opened, page)];
-    if (!was) return false;
-    const colors = colorsFor(page, now.words, was.words, theme);
-    if (colors.size > 0) paint(archive, page, colors);
-    return keepChartsLegible(archive, was.charts, now.charts, theme) || colors.size > 0;
+    const was = before.get(page.path);
+    if (!choices && was)
+      Object.assign(chosen, chooseColors(page, was, wordsOf(opened, page), theme));
+    return paintPage(archive, page, choices?.colors ?? chosen, paint);
   };
   for (const { partPath } of listMastersAndLayouts(archive)) {
     const page = readPage(archive, partPath);
@@ -79,91 +80,13 @@ export function applyThemeEdit(
     ([path, bytes]) => bytes !== found.get(path) && !sameBytes(bytes, found.get(path)),
   );
   noteTheme(archive, first);
-  return isChanged
-    ? { patched, remapped, backgrounds: bare.length }
-    : { patched: 0, remapped: 0, backgrounds: 0 };
+  return {
+    changes: isChanged
+      ? { patched, remapped, backgrounds: bare.length }
+      : { patched: 0, remapped: 0, backgrounds: 0 },
+    choices: choices ?? { kept, colors: chosen },
+  };
 }
 
 const sameBytes = (one: Uint8Array, other: Uint8Array | undefined) =>
   other !== undefined && Buffer.compare(one, other) === 0;
-
-/** A slide, layout or master as a change of theme finds it. */
-interface Page {
-  readonly words: readonly RunOnGround[];
-  readonly charts: ReadonlyMap<string, readonly Seen[]>;
-  /** Of a slide. */
-  readonly scheme?: ThemeEdit["colors"] | undefined;
-}
-
-function lookAt(opened: OpenedDeck, isMeant: (path: string) => boolean): Map<string, Page> {
-  const { archive, deck } = opened;
-  const schemes = schemesShown(opened);
-  const behind = listMastersAndLayouts(archive).flatMap(({ partPath }) =>
-    isMeant(partPath) ? (readPage(archive, partPath) ?? []) : [],
-  );
-  return new Map([
-    ...behind.map((page): [string, Page] => [page.path, wordsOf(opened, page)]),
-    ...deck.slides.flatMap((slide, i): [string, Page][] =>
-      isMeant(slide.path) ? [[slide.path, { ...wordsOf(opened, slide), scheme: schemes[i] }]] : [],
-    ),
-  ]);
-}
-
-function wordsOf({ archive, deck }: OpenedDeck, page: SlideModel): Page {
-  const isOpaque = (path: string) => isOpaquePicture(path, archive.readBytes(path));
-  const { runs, charts } = groundsOf(page, deck.size, isOpaque);
-  return { words: runs, charts: chartWordsOf(archive, page, charts) };
-}
-
-/**
- * The slides, layouts and masters on which many words stand on pictures. Those stay as they are, and so does the ground
- * around them; where it is the master's picture on most of its slides, then on all.
- */
-function pagesOnPictures(
-  { archive, deck }: OpenedDeck,
-  pages: ReadonlyMap<string, Page>,
-): ReadonlySet<string> {
-  const found = new Set<string | undefined>();
-  for (const [path, { words }] of pages)
-    if (words.filter(({ grounds }) => grounds.includes(undefined)).length > words.length / 4)
-      found.add(path);
-  const masterOf = (path: string) =>
-    archive.firstTarget(archive.firstTarget(path, "slideLayout") ?? path, "slideMaster") ?? path;
-  const onInherited = ({ path, bgOwn, elements }: SlideModel) =>
-    found.has(path) && !bgOwn && !elements.some(({ type }) => type === "picture");
-  for (const [master, slides] of Map.groupBy(deck.slides, ({ path }) => masterOf(path)))
-    if (slides.filter(onInherited).length > slides.length / 2) found.add(master);
-  for (const { path, layoutPath } of deck.slides) if (found.has(layoutPath)) found.add(path);
-  return new Set([...pages.keys()].filter(path => found.has(path) || found.has(masterOf(path))));
-}
-
-/** The colours of their own that some words of a page need now. */
-function colorsFor(
-  page: SlideModel,
-  now: readonly RunOnGround[],
-  before: readonly RunOnGround[],
-  theme: readonly Color[],
-): Map<TextRun, Color> {
-  if (now.length !== before.length) return new Map();
-  const seen = ({ run, grounds }: RunOnGround): Seen => ({
-    color: run.color ?? "#000000",
-    grounds,
-  });
-  const words = now.map((one, i) => ({
-    now: seen(one),
-    was: seen(before[i] as RunOnGround),
-    isMarked: !one.run.colorInherited,
-    text: one.text,
-  }));
-  const chosen = chooseWordColors(words, theme);
-  // Where a diagram names no colour, programs differ: some take that of the theme's words.
-  const inDiagrams = runsIn(page.elements.filter(({ type }) => type === "passthrough"));
-  const unnamed = new Set(inDiagrams.filter(run => run.colorInherited));
-  return new Map(
-    now.flatMap(({ run }, i): [TextRun, Color][] => {
-      const color = chosen[i];
-      const shown = unnamed.has(run) ? theme[0] : words[i]?.now.color;
-      return color && color !== shown ? [[run, color]] : [];
-    }),
-  );
-}

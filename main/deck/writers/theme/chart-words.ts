@@ -9,12 +9,25 @@ import type { Ground } from "../../render/grounds.ts";
 import { targetPartOf } from "../package/relationships.ts";
 import { fillXml } from "../paint/fill.ts";
 import { withTextFill } from "../text/patch-runs.ts";
-import { chooseWordColors, contrastOf, type Seen } from "./word-colors.ts";
+import { chooseWordColors, contrastOf, type PlacedColors, type Seen } from "./word-colors.ts";
 
 /** Under this contrast with the chart's ground, words stand on something else, as on a column. */
 const ON_GROUND = 1.5;
 
 const textProperties = ["a:defRPr", "a:rPr"];
+
+/** The parts of a slide's charts, each with the id of its element. */
+export function chartPartsOf(
+  archive: PptxArchive,
+  slide: SlideModel,
+): [id: string, path: string][] {
+  return slide.elements.flatMap(({ type, id, anchor }): [string, string][] => {
+    const link = type === "chart" ? elementXml(anchor.originalXml, "c:chart") : undefined;
+    const rel = archive.readRels(slide.path).get(ownAttribute(link, "r:id") ?? "");
+    const path = rel && targetPartOf(slide.path, rel);
+    return path ? [[id, path]] : [];
+  });
+}
 
 /** The words of a slide's charts by the path of their part, in the order of the file. */
 export function chartWordsOf(
@@ -23,11 +36,8 @@ export function chartWordsOf(
   grounds: ReadonlyMap<string, Ground>,
 ): Map<string, Seen[]> {
   const found = new Map<string, Seen[]>();
-  for (const { id, anchor } of slide.elements) {
-    const link = grounds.has(id) ? elementXml(anchor.originalXml, "c:chart") : undefined;
-    const rel = archive.readRels(slide.path).get(ownAttribute(link, "r:id") ?? "");
-    const path = rel && targetPartOf(slide.path, rel);
-    if (!path) continue;
+  for (const [id, path] of chartPartsOf(archive, slide)) {
+    if (!grounds.has(id)) continue;
     const chain = archive.resolveSlideChain(slide.path);
     const { theme } = inheritedContext(archive, chain, slide.bodySuffix);
     const words: Seen[] = [];
@@ -42,35 +52,32 @@ export function chartWordsOf(
   return found;
 }
 
-/** Whether any words of charts needed another colour. */
-export function keepChartsLegible(
-  archive: PptxArchive,
-  before: ReadonlyMap<string, readonly Seen[]>,
-  now: ReadonlyMap<string, readonly Seen[]>,
+/** The colours that words of a chart need now, by their places. */
+export function chooseChartColors(
+  before: readonly Seen[] | undefined,
+  words: readonly Seen[],
   theme: readonly Color[],
-): boolean {
-  let isChanged = false;
-  for (const [path, words] of now) {
-    const changed = words.map((one, text) => ({
-      now: one,
-      was: before.get(path)?.[text] ?? one,
-      isMarked: false,
-      text,
-    }));
-    const chosen = chooseWordColors(changed, theme);
-    let count = 0;
-    const painted = editTexts(archive.readText(path) ?? "", properties => {
-      const [word, color] = [changed[count], chosen[count++]];
-      const ground = word?.was.grounds[0];
-      if (!word?.now.color || !ground || !color || color === word.now.color) return properties;
-      const stoodOnIt = contrastOf(word.was.color, ground) >= ON_GROUND;
-      return stoodOnIt ? withTextFill(properties, fillXml(color)) : properties;
-    });
-    if (painted === archive.readText(path)) continue;
-    archive.writeText(path, painted);
-    isChanged = true;
-  }
-  return isChanged;
+): PlacedColors {
+  const changed = words.map((now, text) => {
+    return { now, was: before?.[text] ?? now, isMarked: false, text };
+  });
+  const chosen = chooseWordColors(changed, theme);
+  const needed = changed.flatMap(({ now, was }, place): [number, Color][] => {
+    const [color, ground] = [chosen[place], was.grounds[0]];
+    if (!now.color || !ground || !color || color === now.color) return [];
+    return contrastOf(was.color, ground) >= ON_GROUND ? [[place, color]] : [];
+  });
+  return Object.fromEntries(needed);
+}
+
+/** Gives words of a chart their colours. */
+export function paintChart(archive: PptxArchive, path: string, colors: PlacedColors): void {
+  let place = 0;
+  const painted = editTexts(archive.readText(path) ?? "", properties => {
+    const color = colors[place++];
+    return color ? withTextFill(properties, fillXml(color)) : properties;
+  });
+  archive.writeText(path, painted);
 }
 
 const editTexts = (xml: string, edit: (properties: string) => string): string =>

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Color, TextRun } from "../../model/index.ts";
-import { type OpenedDeck, openDeck } from "../../reader/index.ts";
+import { applyOps } from "../../ops/index.ts";
+import { type OpenedDeck, openDeck, reparseDeck } from "../../reader/index.ts";
 import {
   deckOf,
   edited,
@@ -11,7 +12,7 @@ import {
   table,
   xfrm,
 } from "../../testing/edited-deck.ts";
-import { serializeDeck } from "../index.ts";
+import { editPart, serializeDeck } from "../index.ts";
 import { applyThemeEdit } from "./apply-theme.ts";
 import { runsIn } from "./paint-words.ts";
 import { contrastOf } from "./word-colors.ts";
@@ -91,14 +92,22 @@ test("a palette that is chosen again gives the same deck, and the second time ch
   const deck = () => deckOf(boxed(pale, "", "999999"), boxed(fill("FFFF00"), "FF0000"));
   const [once, again] = [themed(deck(), "leaf"), themed(deck(), "leaf", "board", "sun")];
   expect(themed(again, "leaf").archive.entries).toEqual(once.archive.entries);
-  expect(applyPalette(again, "leaf")).toEqual({ patched: 0, remapped: 0, backgrounds: 0 });
+  expect(applyPalette(again, "leaf").changes).toEqual({ patched: 0, remapped: 0, backgrounds: 0 });
 });
 
-test("in a room all have the same colours, whatever was done before on one computer", async () => {
-  const one = themed(deckOf(boxed(pale, "", "999999")), "leaf", "board");
+test("in a room all take the colours of whoever applied the theme, whatever was done before and whatever fonts they have", async () => {
+  // Such a box is as high as its words, which are higher in some fonts.
+  const box = (height: number) =>
+    shape(2, { at: xfrm(0, 0, 4_000_000, height), look: fill("1F3864") }) +
+    shape(3, { at: xfrm(0, 2_000_000, 4_000_000, 400_000), text: written("A6A6A6", "FFFFFF") });
+  const one = themed(deckOf(boxed(pale, "", "999999"), box(3_000_000)), "leaf", "board");
   const other = await openDeck(await serializeDeck(one));
-  for (const opened of [one, other])
-    edited(opened, { op: "applyTheme", firstNumber: 7, name: "sun", colors: colorsOf("sun") });
+  const path = "ppt/slides/slide2.xml";
+  editPart(other.archive, path, xml => xml.replace("3000000", "1000000"));
+  const op = { op: "applyTheme", firstNumber: 7, name: "sun", colors: colorsOf("sun") };
+  const { records = [] } = applyOps(one, { ops: [op] });
+  edited(reparseDeck(other), ...records.map(record => record.op));
+  editPart(other.archive, path, xml => xml.replace("1000000", "3000000"));
   const texts = ({ archive }: OpenedDeck) =>
     [...archive.entries.keys()].map(path => archive.readText(path));
   expect(texts(other)).toEqual(texts(one));

@@ -19,6 +19,9 @@ export interface ChangedWords {
   readonly text: number;
 }
 
+/** Colours for some words of a text, by their places among them. */
+export type PlacedColors = Readonly<Record<number, Color>>;
+
 /** The contrast that everybody can read. */
 const READABLE = 4.5;
 /** What is lost when a colour is rounded. */
