@@ -24,7 +24,7 @@ import {
   readWriteProtection,
 } from "./parts/settings.ts";
 import { readBibliographySources } from "./parts/sources.ts";
-import { readDocxTheme } from "./parts/theme.ts";
+import { readDocxTheme, themeXmlOf } from "./parts/theme.ts";
 import { readStyles } from "./styles/index.ts";
 import { widenCjkCharSpacing } from "./text/cjk-spacing.ts";
 import { attributesIn, firstTag, rawAttribute, rawFlagOn } from "./xml/raw.ts";
@@ -45,7 +45,7 @@ export async function openDocx(bytes: Uint8Array, options: DocxReadOptions) {
   const mainPath = await findMainDocumentPart(zip);
   const documentXml = await textOf(mainPath);
   const settingsXml = await textOf("word/settings.xml");
-  const theme = readDocxTheme(await zip.text("word/theme/theme1.xml"), settingsXml);
+  const theme = readDocxTheme(await themeXmlOf(zip), settingsXml);
   const { styles, docDefaults } = readStyles(await zip.text("word/styles.xml"), theme);
   const rels = await readDocxRelationships(zip, mainPath);
   const numbering = readNumbering(await zip.text("word/numbering.xml"));

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openZip } from "../common/archive/zip.ts";
+import { openZip, readZip } from "../common/archive/zip.ts";
 import {
   deleted,
   drawing,
@@ -159,4 +159,12 @@ test("heads of pages, each once and only where they show, and comments", async (
     ["h2", "header", "h0.xml"],
   );
   expect(await docxToText(file, openZip)).toBe("⟦header: Mã đề 101⟧\na⟦comment: Lan: Sai⟧");
+});
+
+test("a damaged theme costs no words", async () => {
+  const path = "word/theme/theme1.xml";
+  const file = Buffer.from(await smallDocx(p(say("Câu 1")), { [path]: "<a:theme/>" }));
+  file.fill(0xff, file.indexOf(path) + path.length, file.indexOf(path) + path.length + 4);
+  await expect(readZip(file)).rejects.toThrow();
+  expect(await docxToText(file, openZip)).toBe("Câu 1");
 });

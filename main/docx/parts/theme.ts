@@ -1,5 +1,6 @@
 import { hexToRgb, rgbToHex, shade, tint } from "../colors.ts";
 import type { DocxThemeColors, DocxThemeFonts, ThemeSlot } from "../model/index.ts";
+import type { DocxPackage } from "../package/package.ts";
 import { attributeIn, elementBlock, rawAttribute, tagsOf } from "../xml/raw.ts";
 import { clamp, defined, filled, isHexColor, lookup, notEmpty } from "../xml/values.ts";
 
@@ -50,6 +51,10 @@ export interface DocxTheme {
   readonly fonts: DocxThemeFonts | null;
   readonly colors: DocxThemeColors | null;
 }
+
+/** A theme only dresses the words, which can be read without it: a damaged one counts as missing. */
+export const themeXmlOf = (zip: DocxPackage): Promise<string | undefined> =>
+  zip.text("word/theme/theme1.xml").catch(() => undefined);
 
 /** The fonts and colours of a theme part; without one, no fonts and the default colours. */
 export function readDocxTheme(xml: string | undefined, settings: string): DocxTheme {

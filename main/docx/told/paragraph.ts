@@ -1,5 +1,6 @@
 /** What a paragraph shows, in words. Attached files and open ones are told by this one reader. */
 import { writtenEquation } from "../../common/equations/written.ts";
+import { drawnWords } from "../../common/told/drawn.ts";
 import { FORMULA, mark } from "../../common/told/marks.ts";
 import { type ToldPiece, toldPieces } from "../../common/told/pieces.ts";
 import { readableSigns } from "../../common/told/symbols.ts";
@@ -238,15 +239,7 @@ const chosen = (alternatives: XmlElement) =>
 /** The text of a shape that stands on a canvas of its own, as slides have them. */
 const wordsDrawn = (body: XmlElement): string =>
   childrenNamed(body, "a:p")
-    .map(paragraph =>
-      childrenNamed(paragraph, "a:r", "a:fld", "a:br")
-        .map(run => {
-          const font = (name: string) => firstChild(run, "a:rPr", name)?.attributes.typeface;
-          const text = run.name === "a:br" ? " " : textContent(firstChild(run, "a:t"));
-          return readableSigns(text, font("a:latin"), font("a:sym"));
-        })
-        .join(""),
-    )
+    .map(paragraph => drawnWords(paragraph, " "))
     .join(" ¶ ");
 
 /** Those of a drawing that none of its text boxes holds. */

@@ -1,3 +1,4 @@
+import { drawnWords } from "../../../common/told/drawn.ts";
 import {
   appendContent,
   childSpans,
@@ -10,7 +11,7 @@ import {
   xmlElement,
 } from "../../../common/xml/patch.ts";
 import { escapeXmlText, findElement, type XmlSpan } from "../../../common/xml/tags.ts";
-import { childrenNamed, firstChild, textContent, tryParseXml } from "../../../common/xml/tree.ts";
+import { childrenNamed, firstChild, tryParseXml } from "../../../common/xml/tree.ts";
 import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { EMPTY_SPTREE_XML, MASTER_COLORS_XML, PLAIN_COLOR_MAP_XML } from "../file/blank-deck.ts";
 import { SLIDE_NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
@@ -32,16 +33,15 @@ function findNotesBodyShape(notes: string): XmlSpan | undefined {
   );
 }
 
-/** A slide's notes as plain lines; empty when it has none. */
+/**
+ * A slide's notes as plain lines; empty when it has none. They are written back without their fonts, so letters and
+ * signs are those that any font shows.
+ */
 export function readSpeakerNotes(archive: PptxArchive, slidePath: string): string {
   const notes = archive.readText(archive.firstTarget(slidePath, "notesSlide") ?? "") ?? "";
   const shape = findNotesBodyShape(notes);
   const body = shape && firstChild(tryParseXml(sliceOf(notes, shape)), "p:txBody");
-  const lines = childrenNamed(body, "a:p").map(paragraph =>
-    childrenNamed(paragraph, "a:r", "a:fld", "a:br")
-      .map(run => (run.name === "a:br" ? "\n" : textContent(firstChild(run, "a:t"))))
-      .join(""),
-  );
+  const lines = childrenNamed(body, "a:p").map(paragraph => drawnWords(paragraph, "\n"));
   const all = lines.join("\n").split("\n");
   return all.slice(0, all.findLastIndex(Boolean) + 1).join("\n");
 }

@@ -25,7 +25,8 @@ export const pptx: ToldFiles = {
   "numbers of lists": () => paragraphs(option("một"), option("hai")),
   "a table with empty cells": () => deck(table(2, ["a 9"]).replace("<a:t>a<", "<a:t>An<")),
   "a note": () => {
-    const text = `<p:sp><p:nvSpPr><p:nvPr><p:ph type="body"/></p:nvPr></p:nvSpPr><p:txBody>${p(run("xem đề cũ"))}</p:txBody></p:sp>`;
+    const old = run("®Ò", '<a:rPr><a:latin typeface=".VnTime"/></a:rPr>');
+    const text = `<p:sp><p:nvSpPr><p:nvPr><p:ph type="body"/></p:nvPr></p:nvSpPr><p:txBody>${p(run("xem "), old, run(" cũ"))}</p:txBody></p:sp>`;
     return deck("", {
       "ppt/slides/_rels/slide1.xml.rels": relsXml([
         ["r1", "notesSlide", "../notesSlides/notesSlide1.xml"],

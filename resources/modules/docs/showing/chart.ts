@@ -7,6 +7,7 @@ import { renderChart } from "../../../../main/deck/render/nodes/chart.ts";
 import { drawNode } from "../../../../main/deck/svg/node.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
 import type { DocxChart } from "../../../../main/docx/index.ts";
+import { themeXmlOf } from "../../../../main/docx/parts/theme.ts";
 import { newId } from "../model/schema.ts";
 import { make } from "./dom.ts";
 
@@ -14,7 +15,7 @@ export async function chartOf(
   { partPath, widthPx: w = 576, heightPx: h = 336 }: DocxChart,
   { zip }: DocxReadContext,
 ): Promise<Element | undefined> {
-  const theme = await zip.text("word/theme/theme1.xml");
+  const theme = await themeXmlOf(zip);
   const chart = parseChartSpace(
     (await zip.text(partPath)) ?? "",
     theme ? parseTheme(theme) : undefined,
