@@ -1,12 +1,11 @@
 import type { SlideElement, TableCell, TextBody } from "../../../deck/model/index.ts";
 import { childrenOf, find, type PptRecord, types } from "./records.ts";
-import { type PptText, paragraphsOf, textsIn } from "./text.ts";
+import { type PptText, paragraphsOf, type TextParts, textsIn } from "./text.ts";
 
 /** What the shapes of a slide refer to. */
-export interface SlideParts {
+export interface SlideParts extends TextParts {
   /** The texts of its placeholders, which lie beside the slide. */
   readonly outline: readonly (PptText & { readonly numbers?: Buffer })[];
-  readonly fonts: ReadonlyMap<number, string>;
   /** The embedded objects that are equations. */
   readonly formulas: ReadonlySet<number>;
 }
@@ -48,9 +47,9 @@ function shapeOf(shape: PptRecord, parts: SlideParts): SlideElement[] {
   return [{ ...place, type: "text", ...(text && { text: bodyOf(text, parts, numbers) }) }];
 }
 
-function bodyOf(text: PptText, { fonts }: SlideParts, numbers?: Buffer): TextBody {
+function bodyOf(text: PptText, parts: SlideParts, numbers?: Buffer): TextBody {
   const insets = { l: 0, t: 0, r: 0, b: 0 };
-  return { paragraphs: paragraphsOf(text, fonts, numbers), insets, autofit: "none", wrap: true };
+  return { paragraphs: paragraphsOf(text, parts, numbers), insets, autofit: "none", wrap: true };
 }
 
 /** Rows and columns are where cells begin; a cell that is missing lies under one that was merged. */

@@ -3,6 +3,7 @@
  * tells which records still count.
  */
 import { openCompoundFile } from "../../../common/compound-file.ts";
+import { mark } from "../../../common/told/marks.ts";
 import { toldLines } from "../../../deck/told/index.ts";
 import { slidesAsText, type ToldPage } from "../slides.ts";
 import { elementsIn, type SlideParts, textElement } from "./drawing.ts";
@@ -25,11 +26,13 @@ export function legacyPptToText(bytes: Buffer): string {
   const { documentId, offsets } = readDirectory(stream, user.readUInt32LE(16));
   const stored = (id: number) => recordAt(stream, offsets.get(id) ?? stream.length);
   const document = stored(documentId);
-  const common = { fonts: fontsOf(document), formulas: formulasOf(document) };
+  const ofAll = { fonts: fontsOf(document), formulas: formulasOf(document) };
+  const firstNumber = find(document, types.documentInfo)?.body.readUInt16LE(32) ?? 1;
   const notes = new Map(listedIn(document, lists.notes).map(({ slideId, id }) => [slideId, id]));
 
   const pages = listedIn(document, lists.slides).map(({ id, slideId, texts }, i): ToldPage => {
     const slide = stored(id);
+    const common = { ...ofAll, filledIn: filledInOn(firstNumber + i) };
     const numbers = outlineNumbers(document, slideId);
     const outline = texts.map(text => ({ ...text, numbers: numbers.get(text.kind) }));
     const notesId = notes.get(find(slide, types.slideInfo)?.body.readUInt32LE(16) ?? 0);
@@ -48,6 +51,14 @@ export function legacyPptToText(bytes: Buffer): string {
   });
   return slidesAsText(pages);
 }
+
+/** The edges of a page are told by themselves, and a date of today by no file. */
+const filledInOn = (slideNumber: number): ReadonlyMap<number, string> =>
+  new Map([
+    [types.slideNumber, String(slideNumber)],
+    ...[types.date, types.writtenDate].map(type => [type, mark("date")] as const),
+    ...[types.dateOfEdge, types.header, types.footer].map(type => [type, ""] as const),
+  ]);
 
 function wordsOf(slide: PptRecord, parts: SlideParts): string {
   const shown = new Set(findAll(slide, types.textReference).map(({ body }) => body.readUInt32LE()));

@@ -9,6 +9,7 @@ export interface PptRecord {
 
 export const types = {
   document: 0x03e8,
+  documentInfo: 0x03e9,
   slide: 0x03ee,
   slideInfo: 0x03ef,
   slidePersist: 0x03f3,
@@ -24,6 +25,12 @@ export const types = {
   outlineNumbers: 0x0fae,
   outlinePlace: 0x0faf,
   text: 0x0fba,
+  slideNumber: 0x0fd8,
+  date: 0x0ff7,
+  dateOfEdge: 0x0ff8,
+  header: 0x0ff9,
+  footer: 0x0ffa,
+  writtenDate: 0x1015,
   object: 0x0fcc,
   objectInfo: 0x0fc3,
   pageEdges: 0x0fd9,

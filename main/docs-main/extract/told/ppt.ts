@@ -64,5 +64,14 @@ export const ppt: ToldFiles = {
     const cells = [cell("An", 0), cell("", 10), cell("9", 20)];
     return file(container(0xf003, shape(0, record(0xf009, 0), isTable), ...cells));
   },
+  "the number of a slide": () => {
+    const info = record(0x03e9, 0, words(0, 0, 0, 0, 0, 0, 0, 0, 1));
+    const field = record(0x0fd8, 0, words("Trang ".length));
+    const box = shape(202, container(0xf00d, text("Trang *."), field));
+    return smallPpt([
+      container(0x03e8, info, container(0x0ff0, record(0x03f3, 0, words(2)))),
+      slide(container(0xf003, box)),
+    ]);
+  },
   "a picture": () => file(shape(75)),
 };

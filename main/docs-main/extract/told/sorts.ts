@@ -9,6 +9,7 @@ export const sorts = {
   "numbers as shown": "87,5%",
   "a note": "xem đề cũ",
   "a picture": "⟦picture⟧",
+  "the number of a slide": "Trang 1.",
   "letters in an older encoding": "Nguyễn",
   "letters of two bytes each": "Điểm",
 } as const;
