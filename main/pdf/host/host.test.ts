@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { ConvertRequest, SavedSignature } from "../../../bridge/records/pdf.ts";
@@ -187,18 +196,22 @@ test("a page that goes on with what it has read saves its next edits from there"
   expect(await ask("file-size", path)).toBe(readFileSync(path).length);
 });
 
+/** What lies there may be on its way out: a folder that is moved leaves nothing behind, one that is removed may. */
+function blockSnapshots(): void {
+  renameSync(snapshots(), join(mkdtempSync(`${snapshots()}-`), "old"));
+  writeFileSync(snapshots(), "in the way");
+}
+
 test("a file that could not be copied when it was read is copied for its save, unless it has changed", async () => {
   await open(await pdfOf(["a"]));
-  rmSync(snapshots(), { recursive: true });
-  writeFileSync(snapshots(), "in the way");
+  blockSnapshots();
   await open(await pdfOf(["b", "c"]));
   expect((await tool("save", noEdits)).ok).toBe(false);
   rmSync(snapshots());
   expect(await tool("save", { ...noEdits, deletedPages: [0] })).toEqual({ ok: true });
   expect(await textsIn(path)).toBe("c");
 
-  rmSync(snapshots(), { recursive: true });
-  writeFileSync(snapshots(), "in the way");
+  blockSnapshots();
   await open(await pdfOf(["d"]));
   rmSync(snapshots());
   writeFileSync(path, "theirs");

@@ -3,6 +3,7 @@ import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { withTextPage } from "../engine/documents.ts";
 import { engine, withMemory } from "../engine/pdfium.ts";
 import { joined } from "../geometry.ts";
+import { isSeen, partsOfTexts } from "./sight.ts";
 import { letterReaders } from "./signs.ts";
 
 export interface Character {
@@ -57,11 +58,11 @@ export function placeAfter(quarters: number): (x: number, y: number) => Point {
 
 export const heightOf = (box: PdfRect): number => box[3] - box[1];
 
-/** As they stand once the page is turned. */
-export function charactersOf(page: number, quarters: number): Promise<Character[]> {
-  const [cos, sin] = turnBy(quarters);
+/** Those that show in an area of the page, as they stand once it is turned. */
+export function charactersOf(page: number, quarters: number, area: PdfRect): Promise<Character[]> {
+  const partOf = partsOfTexts(page, area);
   return withTextPage(page, textPage =>
-    withMemory(boxAndOrigin, room => readCharacters(textPage, room, cos, sin)),
+    withMemory(boxAndOrigin, room => readCharacters(textPage, room, turnBy(quarters), partOf)),
   );
 }
 
@@ -71,11 +72,16 @@ const isBlank = (code: number) =>
   code <= 32 || (code > 126 && /[\s\p{Cc}]/u.test(String.fromCodePoint(code)));
 
 /** A long file has millions of letters: nothing is made here for one of them that it does not keep. */
-function readCharacters(textPage: number, room: number, cos: number, sin: number): Character[] {
+function readCharacters(
+  textPage: number,
+  room: number,
+  [cos, sin]: Point,
+  partOf: (textObject: number) => PdfRect | undefined,
+): Character[] {
   const calls = engine.pdfium.wasmExports;
   const readerOf = letterReaders();
   const characters: Character[] = [];
-  let [source, read] = [0, readerOf(0)];
+  let [source, read, part] = [0, readerOf(0), partOf(0)];
   let [clockwise, dx, dy] = [0, cos, sin];
   let angle = degreesOf(dx, dy);
   let [isAfterBlank, isAfterGap] = [false, false];
@@ -104,7 +110,8 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
     const letter = half + String.fromCodePoint(code);
     half = "";
     const textObject = calls.FPDFText_GetTextObject(textPage, index);
-    if (textObject !== source) [source, read] = [textObject, readerOf(textObject)];
+    if (textObject !== source)
+      [source, read, part] = [textObject, readerOf(textObject), partOf(textObject)];
     const turned = calls.FPDFText_GetCharAngle(textPage, index);
     if (turned !== clockwise) {
       clockwise = turned;
@@ -120,6 +127,7 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
     const top = (hasBox && HEAPF32[room / 4 + 1]) || 0;
     const right = (hasBox && HEAPF32[room / 4 + 2]) || 0;
     const bottom = (hasBox && HEAPF32[room / 4 + 3]) || 0;
+    if (hasBox && !isSeen([left, bottom, right, top], part)) continue;
     const x = (hasOrigin && HEAPF64[room / 8 + 2]) || left;
     const y = (hasOrigin && HEAPF64[room / 8 + 3]) || Math.min(top, bottom);
     const x0 = left * cos - bottom * sin;

@@ -9,6 +9,7 @@ import { type Character, charactersOf, heightOf, placeAfter, sizeOf } from "./ch
 import { type Entry, takeEntries, withForm } from "./entries.ts";
 import { withFractions } from "./fractions.ts";
 import { withHeights } from "./heights.ts";
+import { isSeen, shownArea } from "./sight.ts";
 import { type Drawn, drawnOn } from "./strokes.ts";
 
 /** A page as it is shown, or, when its text lies on its side then, as that runs. */
@@ -67,16 +68,18 @@ async function readPage(
   form: number,
 ): Promise<PageContent | undefined> {
   const read = await withPage(document, index, async open => {
-    const own = await contentOf(open);
-    const entries = entriesOn(open, form, own);
+    const area = shownArea(open.page);
+    const own = await contentOf(open, area);
+    const entries = entriesOn(open, form, own, area);
     // Stamps and signatures say what they do only as drawings, which must become a part of the page to be read.
     const isStamped = engine.FPDFPage_Flatten(open.page, forDisplay) === hasChanged;
-    return { entries, own, isStamped };
+    return { area, entries, own, isStamped };
   });
   if (!read) return undefined;
-  const { entries, own, isStamped } = read;
+  const { area, entries, own, isStamped } = read;
   const page =
-    (isStamped && (await withPage(document, index, open => contentOf(open, own.turned)))) || own;
+    (isStamped && (await withPage(document, index, open => contentOf(open, area, own.turned)))) ||
+    own;
   const count = own.characters.length;
   const { letters, across } = withFractions(page.characters.slice(0, count), page.drawn);
   const typed = Map.groupBy(entries, ({ kind }) => kind);
@@ -93,24 +96,28 @@ async function readPage(
   };
 }
 
-async function contentOf({ page }: OpenPage, wanted?: number) {
+async function contentOf({ page }: OpenPage, area: PdfRect, wanted?: number) {
   const shown = engine.FPDFPage_GetRotation(page);
-  const asShown = await charactersOf(page, shown);
+  const asShown = await charactersOf(page, shown, area);
   const turned = wanted ?? turnsToRead(asShown);
   const quarters = shown + turned;
   const sides = [engine.FPDF_GetPageWidthF(page), engine.FPDF_GetPageHeightF(page)];
   const [width = 0, height = 0] = turned % 2 ? sides.reverse() : sides;
-  const characters = turned ? await charactersUpright(page, quarters) : asShown;
+  const characters = turned ? await charactersUpright(page, quarters, area) : asShown;
   const placeOf = placeAfter(quarters);
-  return { width, height, turned, placeOf, characters, drawn: drawnOn(page, quarters) };
+  return { width, height, turned, placeOf, characters, drawn: drawnOn(page, quarters, area) };
 }
 
 /** The engine finds lines and blanks by how the page lies. */
-async function charactersUpright(page: number, quarters: number): Promise<Character[]> {
+async function charactersUpright(
+  page: number,
+  quarters: number,
+  area: PdfRect,
+): Promise<Character[]> {
   const shown = engine.FPDFPage_GetRotation(page);
   engine.FPDFPage_SetRotation(page, quarters % 4);
   try {
-    return await charactersOf(page, quarters);
+    return await charactersOf(page, quarters, area);
   } finally {
     engine.FPDFPage_SetRotation(page, shown);
   }
@@ -131,8 +138,11 @@ function entriesOn(
   { page }: OpenPage,
   form: number,
   content: Pick<PageContent, "placeOf">,
+  area: PdfRect,
 ): Entry[] {
-  return takeEntries(page, form).map(entry => ({ ...entry, box: boxHere(entry.box, content) }));
+  return takeEntries(page, form)
+    .filter(({ box }) => isSeen(box, area))
+    .map(entry => ({ ...entry, box: boxHere(entry.box, content) }));
 }
 
 /** A box of the file, as it lies once the page is read. */

@@ -1,9 +1,10 @@
 /** The lines that are drawn on a page: the borders of its tables, and everything else. */
 import type { PdfRect } from "../../../bridge/records/pdf.ts";
-import { matrixOf } from "../engine/objects.ts";
+import { FPDF_PAGEOBJ_IMAGE, matrixOf } from "../engine/objects.ts";
 import { engine, readNumbers } from "../engine/pdfium.ts";
-import { boundsOf, type Matrix } from "../geometry.ts";
+import { after, boundsOf, type Matrix } from "../geometry.ts";
 import { placeAfter } from "./characters.ts";
+import { visitObjects } from "./sight.ts";
 
 /** A straight line along one axis: `at` on the other. */
 export interface Stroke {
@@ -21,20 +22,28 @@ export interface Drawn {
   readonly figures: readonly PdfRect[];
 }
 
-const [textObject, pathObject, imageObject, formObject] = [1, 2, 3, 5];
+const pathObject = 2;
 const [lineTo, bezierTo, moveTo] = [0, 1, 2];
 /** Some programs draw a border as a long thin box. */
 const widestBorder = 2.5;
 
-/** As it stands once the page is turned. */
-export function drawnOn(page: number, quarters: number): Drawn {
+/** What shows of it in an area of the page, as it stands once the page is turned. */
+export function drawnOn(page: number, quarters: number, area: PdfRect): Drawn {
   const turn = placeAfter(quarters);
   const across: Stroke[] = [];
   const upright: Stroke[] = [];
   const pictures: PdfRect[] = [];
   const figures: PdfRect[] = [];
 
-  const addStroke = ([x0, y0, x1, y1]: PdfRect): boolean => {
+  let seen: PdfRect | undefined;
+  const isInSight = ([x0, y0, x1, y1]: PdfRect) =>
+    seen !== undefined && x0 <= seen[2] && x1 >= seen[0] && y0 <= seen[3] && y1 >= seen[1];
+  const addFigure = (bounds: PdfRect) => {
+    if (isInSight(bounds)) figures.push(bounds);
+  };
+  const addStroke = (bounds: PdfRect): boolean => {
+    const [x0, y0, x1, y1] = bounds;
+    if (!isInSight(bounds)) return true;
     if (y1 - y0 <= widestBorder && x1 - x0 > widestBorder)
       across.push({ at: (y0 + y1) / 2, from: x0, to: x1 });
     else if (x1 - x0 <= widestBorder && y1 - y0 > widestBorder)
@@ -57,7 +66,7 @@ export function drawnOn(page: number, quarters: number): Drawn {
     });
     const bounds = boundsOf(segments.flatMap(({ point }) => point));
     if (segments.some(({ kind }) => kind === bezierTo)) {
-      figures.push(bounds);
+      addFigure(bounds);
       return;
     }
     if (addStroke(bounds)) return;
@@ -72,40 +81,25 @@ export function drawnOn(page: number, quarters: number): Drawn {
       for (const [a, b] of [[from, point], closes ? [point, start] : []]) {
         if (!a || !b || (a[0] === b[0] && a[1] === b[1])) continue;
         const isStraight = Math.min(Math.abs(a[0] - b[0]), Math.abs(a[1] - b[1])) < 0.5;
-        if (!isStraight) figures.push(boundsOf([...a, ...b]));
+        if (!isStraight) addFigure(boundsOf([...a, ...b]));
         else if (isStroked) addStroke(boundsOf([...a, ...b]));
       }
     }
   };
-  const visit = (object: number, outer: Matrix, depth: number) => {
-    const kind = engine.FPDFPageObj_GetType(object);
-    if (kind === textObject) return;
-    const matrix = product(matrixOf(object), outer);
+  visitObjects(page, area, ({ object, kind, outer, part }) => {
+    if (!part || (kind !== pathObject && kind !== FPDF_PAGEOBJ_IMAGE)) return;
+    const matrix = after(outer, matrixOf(object));
     const place = (x: number, y: number) => turn(...placed(matrix, x, y));
+    seen = boundsOf([...turn(part[0], part[1]), ...turn(part[2], part[3])]);
     if (kind === pathObject) readPath(object, place);
-    else if (kind === imageObject)
-      pictures.push(boundsOf([place(0, 0), place(1, 0), place(0, 1), place(1, 1)].flat()));
-    else if (kind === formObject && depth < 8)
-      for (let index = 0; index < engine.FPDFFormObj_CountObjects(object); index++)
-        visit(engine.FPDFFormObj_GetObject(object, index), matrix, depth + 1);
-  };
-  for (let index = 0; index < engine.FPDFPage_CountObjects(page); index++)
-    visit(engine.FPDFPage_GetObject(page, index), [1, 0, 0, 1, 0, 0], 0);
+    else {
+      const box = boundsOf([place(0, 0), place(1, 0), place(0, 1), place(1, 1)].flat());
+      if (isInSight(box)) pictures.push(box);
+    }
+  });
   return { across, upright, pictures, figures };
 }
 
 function placed([a, b, c, d, e, f]: Matrix, x: number, y: number): [number, number] {
   return [a * x + c * y + e, b * x + d * y + f];
-}
-
-function product(inner: Matrix, outer: Matrix): Matrix {
-  const [a, b, c, d, e, f] = inner;
-  const [x, y] = [placed(outer, a, b), placed(outer, c, d)];
-  return [
-    x[0] - outer[4],
-    x[1] - outer[5],
-    y[0] - outer[4],
-    y[1] - outer[5],
-    ...placed(outer, e, f),
-  ];
 }

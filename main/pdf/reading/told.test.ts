@@ -1,5 +1,11 @@
 import { expect, test } from "vitest";
-import type { PDFDocument, PDFPage } from "../../common/pdf/index.ts";
+import {
+  clip,
+  endPath,
+  type PDFDocument,
+  type PDFPage,
+  rectangle,
+} from "../../common/pdf/index.ts";
 import { pdfOf, pngOf } from "../testing.ts";
 import { tellPages } from "./told.ts";
 
@@ -98,6 +104,21 @@ test.each<[string, Draw, string]>([
     "what a form holds is told beside its labels, but no password",
     fillForm,
     "Class:\t6B\nPIN:\nYes\t☒\tNo\t☐",
+  ],
+  [
+    "what was cropped off, or clipped away, is not told; what the edge cuts in half is",
+    async (page, document) => {
+      write(["Question", 50], ["in half", 50, 398], ["Answer", 50, 392])(page);
+      page.drawRectangle({ x: 50, y: 300, width: 90, height: 60 });
+      page.drawImage(await document.embedPng(pngOf(0, 0, 255)), { x: 50, y: 200, width: 99 });
+      const field = document.getForm().createTextField("answer");
+      field.setText("42");
+      field.addToPage(page, { x: 50, y: 350, width: 60, height: 20 });
+      page.setCropBox(0, 400, 400, 200);
+      page.pushOperators(rectangle(150, 400, 90, 200), clip(), endPath());
+      write(["here", 200, 450], ["there", 260, 450])(page);
+    },
+    "Question\nhere\nin half",
   ],
   [
     "a scan with a line of text says that it is one",

@@ -1,7 +1,7 @@
 import type { TextContent } from "pdfjs-dist/types/src/display/api.d.ts";
 import { expect, test } from "vitest";
 import { hasFilledGaps, withGaps } from "./gaps.ts";
-import { linesOf } from "./lines.ts";
+import { isInSight, linesOf } from "./lines.ts";
 
 type Item = readonly [text: string, x: number, width: number, y?: number];
 
@@ -27,6 +27,15 @@ test.each<[string, Item[], string[]]>([
   ["a line below is another", [["a", 0, 5], ["b", 5, 5, 88], ["c", 5, 5]], ["ac", "b"]],
 ])("%s", (_, items, wanted) => {
   expect(linesOf(contentOf(items), () => "").map(({ text }) => text)).toEqual(wanted);
+});
+
+test.each([
+  ["on the page", 50, 50, 0, true],
+  ["that reaches over its edge", -50, 50, 0, true],
+  ["that was cropped off below", 50, -5, 0, false],
+  ["that was cropped off beside a page on its side", 105, 50, 90, false],
+])("a line %s shows, or does not", (_, x, y, angle, shows) => {
+  expect(isInSight({ origin: [x, y], angle, size: 10, width: 80 }, [0, 0, 100, 100])).toBe(shows);
 });
 
 test("a text shows in a size that fits its letters, whatever its font counts in", () => {

@@ -1,4 +1,4 @@
-import type { TextContent } from "pdfjs-dist/types/src/display/api.d.ts";
+import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api.d.ts";
 import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
 import { boundsOf } from "../../../../main/pdf/geometry.ts";
 
@@ -43,6 +43,14 @@ export function rectOf(line: TextLine): PdfRect {
   return boundsOf(quadOf(line, 0, line.width));
 }
 
+/** Whether some of it shows in an area of its page: what was cropped off is still in the file. */
+export function isInSight(line: Baseline & { readonly width: number }, area: PdfRect): boolean {
+  const middle = 0.35 * line.size;
+  const ends = [...pointOn(line, 0, middle), ...pointOn(line, line.width, middle)];
+  const [x0, y0, x1, y1] = boundsOf(ends);
+  return x1 >= area[0] && x0 <= area[2] && y1 >= area[1] && y0 <= area[3];
+}
+
 /** What the file draws at once, seen along its baseline. */
 interface Piece extends TextLine {
   /** Its place in the order of drawing. */
@@ -67,13 +75,12 @@ export function linesOf(
       isAfterBlank ||= item.str !== "";
       continue;
     }
-    const [a, b, c, d, x, y] = item.transform;
-    const angle = Math.round((Math.atan2(b, a) * 180) / Math.PI);
-    const size = sizeIn(item.fontName, Math.hypot(c, d));
-    const [start, level] = seenFrom({ origin: [0, 0], angle, size }, [x, y]);
+    const { origin, angle, size: drawnSize } = baselineOf(item);
+    const size = sizeIn(item.fontName, drawnSize);
+    const [start, level] = seenFrom({ origin: [0, 0], angle, size }, origin);
     const piece: Piece = {
       text: item.str,
-      origin: [x, y],
+      origin,
       angle,
       size,
       width: item.width,
@@ -91,6 +98,11 @@ export function linesOf(
     isAfterBlank = false;
   }
   return withLateLetters(runs).map(lineOf);
+}
+
+export function baselineOf({ transform: [a, b, c, d, x, y] }: TextItem): Baseline {
+  const angle = Math.round((Math.atan2(b, a) * 180) / Math.PI);
+  return { origin: [x, y], angle, size: Math.hypot(c, d) };
 }
 
 /** A font that is made of drawings may count in units of its own: the width of its letters tells how large it shows. */

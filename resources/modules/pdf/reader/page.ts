@@ -3,7 +3,7 @@ import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
 import { boundsOf, type Matrix } from "../../../../main/pdf/geometry.ts";
 import { type Annotations, annotationsOf, hasTwins, mayBeUnseen } from "./annotations.ts";
 import { type DrawnText, hasFilledGaps, withGaps } from "./gaps.ts";
-import { linesOf, type TextLine } from "./lines.ts";
+import { baselineOf, isInSight, linesOf, type TextLine } from "./lines.ts";
 
 /** A page at some size and turn: its pixels, and the way between them and its points. */
 export interface View {
@@ -85,8 +85,11 @@ export class ReaderPage {
 
   /** Fills an element with the page's text, unseen and in its place, to be selected and read aloud. */
   async layText(container: HTMLElement, view: View, signal: AbortSignal): Promise<void> {
-    const textContentSource = await this.#readText();
+    const content = await this.#readText();
     if (signal.aborted) return;
+    const isShown = (item: (typeof content.items)[number]) =>
+      !("str" in item) || this.#shows({ ...baselineOf(item), width: item.width });
+    const textContentSource = { ...content, items: content.items.filter(isShown) };
     const viewport = this.#viewport(view.scale, view.rotation);
     container.replaceChildren();
     container.style.setProperty("--total-scale-factor", String(view.scale));
@@ -99,10 +102,16 @@ export class ReaderPage {
     const nameOf = (font: string) => (fonts.has(font) && fonts.get(font).name) || "";
     this.#lines ??= this.#readText().then(async content => {
       const lines = linesOf(content, nameOf);
-      if (!hasFilledGaps(lines)) return lines;
-      return linesOf(withGaps(content, await this.#drawnTexts()), nameOf);
+      const whole = hasFilledGaps(lines)
+        ? linesOf(withGaps(content, await this.#drawnTexts()), nameOf)
+        : lines;
+      return whole.filter(line => this.#shows(line));
     });
     return this.#lines;
+  }
+
+  #shows(line: Parameters<typeof isInSight>[0]): boolean {
+    return isInSight(line, this.#proxy.view as PdfRect);
   }
 
   async #drawnTexts(): Promise<DrawnText[]> {
