@@ -13,6 +13,7 @@ import {
   type StyleKey,
   styleKey,
 } from "./installed.ts";
+import { likeness } from "./likeness.ts";
 import { isTrueType } from "./sfnt.ts";
 import { subsetFont } from "./subset.ts";
 
@@ -56,8 +57,6 @@ function namesOf(font: number): [name: string, family: string] {
   return [name, nameBy(engine.FPDFFont_GetFamilyName)];
 }
 
-const flags = { fixed: 1, serif: 2, italic: 64 };
-
 /** What has more scripts than the edit family that it looks like. */
 const widerFamilies = { times: "DejaVu Serif", courier: "DejaVu Sans Mono", arial: "DejaVu Sans" };
 
@@ -67,17 +66,11 @@ async function familyLike(
   style: StyleKey,
   text: string,
 ): Promise<Buffer | undefined> {
-  const names = namesOf(font).join(" ");
-  const stored = engine.FPDFFont_GetFlags(font);
-  const is = (flag: keyof typeof flags, words: RegExp) =>
-    (stored > 0 && (stored & flags[flag]) !== 0) || words.test(names);
-  const isSerif = is("serif", /times|roman|(?<!sans[ -]?)serif|georgia|garamond|\bcmr|nimbusrom/i);
-  const family = is("fixed", /courier|mono/i) ? "courier" : isSerif ? "times" : "arial";
-  // A flag asks for more ink at small sizes, also of light fonts: only the names tell the weight.
-  const isBold =
-    style.includes("bold") || /bold|black|heavy|demi(?!light)|medi(?!um)|cmbx/i.test(names);
-  const isItalic = style.includes("italic") || is("italic", /italic|oblique/i);
-  const look = styleKey(isBold, isItalic);
+  const { family, isBold, isItalic } = likeness(
+    namesOf(font).join(" "),
+    engine.FPDFFont_GetFlags(font),
+  );
+  const look = styleKey(isBold || style.includes("bold"), isItalic || style.includes("italic"));
   const edited = editFontFor(text, family, look);
   if (edited) return edited;
   const wider = widerFamilies[family];

@@ -10,7 +10,7 @@ import {
   PDFString,
 } from "../../common/pdf/index.ts";
 import type { WrittenField } from "./fields.ts";
-import { operationsOf } from "./operations.ts";
+import { type Operation, operationsOf } from "./operations.ts";
 import type { Words } from "./words.ts";
 
 /** Everything that its font has to draw. Of a password that is nothing but its length. */
@@ -51,18 +51,10 @@ export function plain(text: string): string {
     .replace(/[^\S\n]/g, " ");
 }
 
-/** What neither the box nor its field says, the form says for all of them. */
+/** How the form has the words in a box set. */
 export function styleOf(box: PDFDict, form?: PDFDict): Pick<Words, "size" | "colour" | "indent"> {
-  const way = new Set([box]);
-  for (const dict of way) {
-    const parent = dictAt(dict, "Parent");
-    if (parent) way.add(parent);
-  }
-  const entry = (key: string): PDFObject | undefined =>
-    [...way, form].map(dict => dict?.lookup(nameOf(key))).find(Boolean);
-  const [look, side] = [entry("DA"), entry("Q")];
-  const isText = look instanceof PDFString || look instanceof PDFHexString;
-  const operations = isText ? operationsOf(look.decodeText()) : [];
+  const operations = settingOf(box, form);
+  const side = entryFor(box, form, "Q");
   const font = operations.findLast(({ name }) => name === "Tf");
   const colour = operations.findLast(({ name }) => /^(?:g|rg|k)$/.test(name));
   return {
@@ -70,4 +62,26 @@ export function styleOf(box: PDFDict, form?: PDFDict): Pick<Words, "size" | "col
     colour: colour ? [...colour.operands, colour.name].join(" ") : "0 g",
     indent: side instanceof PDFNumber ? side.asNumber() / 2 : 0,
   };
+}
+
+/** The font of the file in which the form has them. */
+export function fontOf(box: PDFDict, form?: PDFDict): PDFObject | undefined {
+  const [named = ""] = settingOf(box, form).findLast(({ name }) => name === "Tf")?.operands ?? [];
+  return dictAt(dictAt(form, "DR"), "Font")?.get(nameOf(named.slice(1)));
+}
+
+function settingOf(box: PDFDict, form: PDFDict | undefined): readonly Operation[] {
+  const look = entryFor(box, form, "DA");
+  const isText = look instanceof PDFString || look instanceof PDFHexString;
+  return isText ? operationsOf(look.decodeText()) : [];
+}
+
+/** What neither the box nor its field says, the form says for all of them. */
+function entryFor(box: PDFDict, form: PDFDict | undefined, key: string): PDFObject | undefined {
+  const way = new Set([box]);
+  for (const dict of way) {
+    const parent = dictAt(dict, "Parent");
+    if (parent) way.add(parent);
+  }
+  return [...way, form].map(dict => dict?.lookup(nameOf(key))).find(Boolean);
 }

@@ -7,19 +7,18 @@ import {
   PDFBool,
   PDFDict,
   type PDFDocument,
-  type PDFFont,
   PDFHexString,
   PDFName,
   type PDFPage,
   PDFStream,
   pagesOf,
-  StandardFonts,
   textAt,
 } from "../../common/pdf/index.ts";
 import { canDrawText } from "../fonts/installed.ts";
 import { drawButton, lacksState } from "./buttons.ts";
+import { fontsFor, type WritingFont } from "./field-font.ts";
 import { lookWith } from "./field-look.ts";
-import { contentOf, plain, shownIn, styleOf } from "./field-words.ts";
+import { contentOf, fontOf, plain, shownIn, styleOf } from "./field-words.ts";
 import {
   boxesOf,
   type ChoiceField,
@@ -54,14 +53,16 @@ export async function drawFields(
     return (isStale || holdsValue(field)) && boxesOf(field).some(lacksLook);
   });
   const written = waiting.filter(field => !isButton(field));
-  const fontFor = await fontsFor(document, written.map(shownIn));
-  const undrawn: FormField[] = [];
-  for (const field of waiting) {
-    const isDrawn = isButton(field)
-      ? drawButton(field)
-      : drawText(field, await fontFor(shownIn(field)), form, isLeftToReaders);
-    if (!isDrawn) undrawn.push(field);
-  }
+  const writingOf = (field: WrittenField) => ({
+    text: shownIn(field),
+    set: boxesOf(field).flatMap(({ dict }) => fontOf(dict, form) ?? [])[0],
+  });
+  const fonts = await fontsFor(document, written.map(writingOf));
+  const undrawn = waiting.filter(field =>
+    isButton(field)
+      ? !drawButton(field)
+      : !drawText(field, fonts[written.indexOf(field)], form, isLeftToReaders),
+  );
 
   const outdated = undrawn.filter(field => changed.has(field));
   for (const { dict } of outdated.flatMap(field => boxesOf(field))) dict.delete(nameOf("AP"));
@@ -106,15 +107,20 @@ export async function drawComments(document: PDFDocument): Promise<void> {
       one => one.lookup(nameOf("Subtype")) === nameOf("FreeText") && lacksLook({ dict: one }),
     );
   const textOf = (comment: PDFDict) => plain(textAt(comment, "Contents"));
-  const fontFor = await fontsFor(document, comments.map(textOf));
-  for (const comment of comments) {
-    const text = textOf(comment);
-    const font = await fontFor(text);
+  const writings = comments.map(comment => ({ text: textOf(comment) }));
+  const fonts = await fontsFor(document, writings);
+  for (const [index, comment] of comments.entries()) {
+    const font = fonts[index];
     const { size, ...style } = styleOf(comment);
     const entry = (key: string) => comment.get(nameOf(key));
     // It looks like a field of several lines.
     const field = context.obj({ Rect: entry("Rect"), MK: { BG: entry("C"), R: entry("Rotate") } });
-    const words = { ...style, text, set: "lines" as const, size: size || sizeOfComments };
+    const words = {
+      ...style,
+      text: textOf(comment),
+      set: "lines" as const,
+      size: size || sizeOfComments,
+    };
     const N = font && attempt(() => lookWith(field, { ...words, font }, false));
     if (N) comment.set(nameOf("AP"), context.obj({ N }));
   }
@@ -132,25 +138,10 @@ function lacksLook({ dict }: { dict: PDFDict }): boolean {
   return state instanceof PDFName && state !== nameOf("Off") && !normal.has(state);
 }
 
-/** One font for all texts, or, when none has all their letters, one for each. */
-async function fontsFor(document: PDFDocument, texts: readonly string[]) {
-  const shared = texts.length
-    ? await fontFor(document, texts.join("")).catch(() => undefined)
-    : undefined;
-  return async (text: string) => shared ?? (await fontFor(document, text).catch(() => undefined));
-}
-
-/** The standard fonts have no Vietnamese, nor most other scripts. */
-async function fontFor(document: PDFDocument, text: string): Promise<PDFFont> {
-  if (/^[ -~\r\n]*$/.test(text)) return document.embedStandardFont(StandardFonts.Helvetica);
-  const { embedFontFor } = await import("../fonts/embed.ts");
-  return embedFontFor(document, `${text} `, { newFont: "arial" });
-}
-
 /** When it fails, the field looks as it did. */
 function drawText(
   field: WrittenField,
-  font: PDFFont | undefined,
+  font: WritingFont | undefined,
   form: PDFDict | undefined,
   isLeftToReaders: boolean,
 ): boolean {

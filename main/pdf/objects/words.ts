@@ -1,7 +1,7 @@
 /** The words in fields: where their lines stand, and what draws them. */
-import type { PDFFont } from "../../common/pdf/index.ts";
 import type { Matrix } from "../geometry.ts";
 import { operators } from "./annotations.ts";
+import type { WritingFont } from "./field-font.ts";
 
 /** What a field shows, and how it sets it. */
 export interface Words {
@@ -10,7 +10,7 @@ export interface Words {
   readonly set: "line" | "lines" | { readonly cells: number };
   /** Of a list: its lines that are chosen, and the one that stands at its top. */
   readonly list?: { readonly chosen: readonly number[]; readonly top: number };
-  readonly font: PDFFont;
+  readonly font: WritingFont;
   /** In points; 0 where they are to fit. */
   readonly size: number;
   /** The operator that sets it. */

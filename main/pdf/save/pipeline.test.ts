@@ -15,7 +15,8 @@ import {
   nameOf,
   numbersAt,
   PDFArray,
-  type PDFDict,
+  PDFDict,
+  PDFName,
   type PDFPage,
   PDFRef,
   PDFStream,
@@ -263,6 +264,35 @@ test.each<[string, { drawn?: string; needsLooks?: boolean }, object, RegExp]>([
   });
   const bytes = await saved(form, { formValues: [{ kind: "text", name: "f", value: "AB" }] });
   expect(appearanceOf((await annotationsOf(bytes))[0])).toMatch(expected);
+});
+
+test.each([
+  ["in the font of the form, whole in its file", "Schoolbook", "Lan", /^Schoolbook$/],
+  ["in another when only some letters are there", "ABCDEF+Schoolbook", "Lan", /^Helvetica$/],
+  ["in one like it when it lacks a letter", "Courier-Bold", "Lân", /(Courier|Mono).*Bold/],
+  ["in a standard font", "Times-Italic", "Lan", /^Times-Italic$/],
+])("what is typed into a field is drawn %s", async (_, BaseFont, value, expected) => {
+  const form = await pdfOf([""], ([page], document) => {
+    const { context } = document;
+    const FontDescriptor = { FontFile2: context.register(context.stream("")) };
+    const font = context.obj({
+      ...{ Type: "Font", Subtype: "TrueType", Encoding: "WinAnsiEncoding", FirstChar: 32 },
+      ...{ BaseFont, Widths: new Array(95).fill(500) },
+      ...(BaseFont.endsWith("Schoolbook") && { FontDescriptor }),
+    });
+    const { acroForm } = document.getForm();
+    acroForm.dict.set(nameOf("DR"), context.obj({ Font: { Own: context.register(font) } }));
+    const field = document.getForm().createTextField("name");
+    field.addToPage(page);
+    field.acroField.setDefaultAppearance("/Own 12 Tf 0 g");
+    for (const { dict } of field.acroField.getWidgets()) dict.delete(nameOf("DA"));
+  });
+  const bytes = await saved(form, { formValues: [{ kind: "text", name: "name", value }] });
+  const [field] = await annotationsOf(bytes);
+  const look = dictAt(field, "AP")?.lookup(nameOf("N"), PDFStream).dict;
+  const [font] = dictAt(dictAt(look, "Resources"), "Font")?.values() ?? [];
+  const used = look?.context.lookup(font, PDFDict).lookup(nameOf("BaseFont"), PDFName);
+  expect(used?.decodeText()).toMatch(expected);
 });
 
 test("a password is kept, and drawn as stars, whatever font the other fields need", async () => {
