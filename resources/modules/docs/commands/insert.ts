@@ -14,7 +14,7 @@ import {
   insertTable,
   linkAt,
   pictureNode,
-  roomAt,
+  roomInText,
   setLink,
 } from "../editing/insert.ts";
 import { breakPage } from "../editing/keys.ts";
@@ -70,7 +70,7 @@ async function insertPicture(editor: Editor): Promise<void> {
   });
   editor.view.focus();
   await land(editor.view, reading, (tr, picture) =>
-    insertInline(tr, pictureNode(picture, roomAt(tr.doc, tr.selection.from, editor.source))),
+    insertInline(tr, pictureNode(picture, roomInText(tr, editor.looks))),
   );
 }
 

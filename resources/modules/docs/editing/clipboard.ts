@@ -30,7 +30,7 @@ import { texts } from "../texts.ts";
 import { deleteSelected } from "./deleting.ts";
 import { marksAt, marksForLetters } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
-import { insertInline, pictureNode, roomAt } from "./insert.ts";
+import { insertInline, pictureNode, roomAt, roomInText } from "./insert.ts";
 import { land } from "./landing.ts";
 import { packed, type Unpacked, unpacked } from "./parcel.ts";
 import { type Labels, labelsIn, plainTextOf } from "./plain-text.ts";
@@ -155,7 +155,9 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
         pictureOfFile(new Uint8Array(await file.arrayBuffer()), file.type),
       );
       const landings = pictures.map(picture =>
-        land(view, picture, (tr, read) => insertInline(tr, pictureNode(read, room))),
+        land(view, picture, (tr, read) =>
+          insertInline(tr, pictureNode(read, roomInText(tr, looks))),
+        ),
       );
       await Promise.all(landings);
       return;

@@ -18,6 +18,8 @@ const level = (format: string, text: string) =>
 const lists: Record<string, string> = {
   q: level("decimal", "Câu %1."),
   a: level("upperLetter", "%1."),
+  r: level("upperRoman", "%1."),
+  n: level("decimal", "%1."),
 };
 const numbering = `<w:numbering>${Object.values(lists)
   .map((levels, i) => w("abstractNum", `abstractNumId="${i}"`, levels))
@@ -25,16 +27,13 @@ const numbering = `<w:numbering>${Object.values(lists)
   .map((_, i) => w("num", `numId="${i + 1}"`, w("abstractNumId", `val="${i}"`)))
   .join("")}</w:numbering>`;
 
-/** Each letter is a paragraph: a question, an answer, plain text or a heading. */
-const paragraph = (letter: string) => {
-  const at = Object.keys(lists).indexOf(letter);
-  const kind =
-    letter === "h"
-      ? w("outlineLvl", 'val="0"')
-      : at < 0
-        ? ""
-        : w("numPr", "", w("ilvl", 'val="0"'), w("numId", `val="${at + 1}"`));
-  return p(pPr(kind), say("x"));
+/** Each letter is a paragraph: a question, an answer, a part, plain text, a heading, or one in a table. */
+const paragraph = (letter: string): string => {
+  if (letter === "t") return `<w:tbl><w:tr><w:tc>${paragraph("q")}</w:tc></w:tr></w:tbl>`;
+  const at = Object.keys(lists).indexOf(letter.toLowerCase());
+  const list = w("numPr", "", w("ilvl", 'val="0"'), w("numId", `val="${at + 1}"`));
+  const heading = w("outlineLvl", 'val="0"');
+  return p(pPr((at < 0 ? "" : list) + (/[A-Z]/.test(letter) ? heading : "")), say("x"));
 };
 
 type Step = (tr: Transaction, looks: Looks) => Transaction;
@@ -45,16 +44,22 @@ const beginAnew: Step = (tr, looks) => countings(tr, looks).beginAnew?.(tr) ?? t
 test.each<[what: string, paper: string, at: number, step: Step, labels: string]>([
   ["a question below plain answers counts on", "q--.", 3, number, "Câu 1. Câu 2."],
   ["a question right below lettered answers too", "qaa.", 3, number, "Câu 1. A. B. Câu 2."],
-  ["below a heading it begins anew", "q-h.", 3, number, "Câu 1. 1."],
+  ["below a heading it begins anew", "q-H.", 3, number, "Câu 1. 1."],
+  ["and below a part", "qr.", 2, number, "Câu 1. I. 1."],
+  ["headings count through their questions", "Rq-H", 3, number, "I. Câu 1. II."],
+  ["the numbers in a table are its own", "t-.", 2, number, "Câu 1. 1."],
   ["the second half of a list begins anew", "qqqq", 2, beginAnew, "Câu 1. Câu 2. Câu 1. Câu 2."],
   ["a list joins the one above", "q-a", 2, countOn, "Câu 1. Câu 2."],
+  ["questions join questions, not their answers", "qan", 2, countOn, "Câu 1. A. Câu 2."],
 ])("%s", async (_what, paper, at, step, labels) => {
   const bytes = await smallDocx([...paper].map(paragraph).join(""), {
     "word/numbering.xml": numbering,
   });
   const { doc, source } = await readSource(bytes);
   const looks = new Looks(source);
-  const { tr } = EditorState.create({ doc, selection: TextSelection.create(doc, at * 3 + 2) });
+  const starts: number[] = [];
+  doc.descendants((node, pos) => void (node.isTextblock && starts.push(pos + 1)));
+  const { tr } = EditorState.create({ doc, selection: TextSelection.create(doc, starts[at] ?? 0) });
   const shown = additionsTo(step(tr, looks).doc, looks).flatMap(
     ({ attrs }) => attrs["data-label"] ?? [],
   );

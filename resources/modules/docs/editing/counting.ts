@@ -5,38 +5,60 @@ import { ownAttribute } from "../../../../main/common/xml/patch.ts";
 import type { ListMembership } from "../../../../main/docx/index.ts";
 import type { ListXml } from "../model/lists.ts";
 import { changed } from "../model/properties.ts";
-import { newId } from "../model/schema.ts";
-import type { Looks } from "../showing/looks.ts";
+import { newId, nodes } from "../model/schema.ts";
+import type { Looks, ParagraphLook } from "../showing/looks.ts";
 import { listChanges } from "./format.ts";
 import { listOf, ownList } from "./parcel.ts";
 
 interface Item extends ListMembership {
   readonly node: Node;
   readonly pos: number;
+  readonly rank: number;
 }
 
-/** The numbered items of a document. `afterHeading`: only those that no heading parts from that place. */
-function itemsIn(doc: Node, looks: Looks, { afterHeading = 0 } = {}): Item[] {
+const NUMBERS = 11;
+
+/** Headings stand above all numbers, and Roman numbers, which parts have, above those of questions; letters are answers. */
+function rankOf({ list, level }: ParagraphLook, looks: Looks): number {
+  const format = list && looks.lists.get(list.numId)?.levels.get(list.ilvl)?.numFmt;
+  return level ?? (/roman/i.test(format ?? "") ? 10 : /letter/i.test(format ?? "") ? 12 : NUMBERS);
+}
+
+/** The numbered items of a document, or those by which a new one at a place counts. */
+function itemsIn(doc: Node, looks: Looks, of?: { readonly at: number; readonly rank: number }) {
   let items: Item[] = [];
   doc.descendants((node, pos) => {
+    if (of && pos >= of.at) return false;
+    if (of && node.type === nodes.table) {
+      // A table has numbers of its own.
+      const isAround = of.at < pos + node.nodeSize;
+      if (isAround) items = [];
+      return isAround;
+    }
     if (!node.isTextblock) return true;
-    const { list, level } = looks.paragraph(node.attrs.pPr);
-    if (level && pos < afterHeading) items = [];
-    else if (list?.kind === "ordered") items.push({ ...list, node, pos });
+    const look = looks.paragraph(node.attrs.pPr);
+    const rank = rankOf(look, looks);
+    if (of && rank < of.rank) items = [];
+    else if (look.list?.kind === "ordered") items.push({ ...look.list, node, pos, rank });
     return false;
   });
   return items;
 }
 
 /**
- * The list that a new number at a place goes on with, however much stands between: questions count through the answers
- * below them. Letters are such answers, and a heading begins anew.
+ * The item that a new number at a place goes on with, however much stands between: questions count through the answers
+ * below them, and headings through their text. What ranks higher begins anew.
  */
-export function listToGoOn(doc: Node, at: number, looks: Looks): string | undefined {
-  const isOfLetters = ({ numId, ilvl }: Item) =>
-    /letter/i.test(looks.lists.get(numId)?.levels.get(ilvl)?.numFmt ?? "");
-  const above = itemsIn(doc, looks, { afterHeading: at }).filter(({ pos }) => pos < at);
-  return above.findLast(item => !isOfLetters(item))?.numId;
+export function itemToGoOn({ doc, selection }: Transaction, looks: Looks): Item | undefined {
+  const { $from } = selection;
+  if ($from.depth === 0) return undefined;
+  const at = $from.before();
+  const rank = looks.paragraph($from.parent.attrs.pPr ?? "").level ?? NUMBERS;
+  const items = itemsIn(doc, looks, { at, rank });
+  return (
+    items.findLast(item => item.rank === rank) ??
+    items.findLast(({ node, pos }) => pos + node.nodeSize === at)
+  );
 }
 
 /** What can be done with the numbers from the caret on. Absent: there is nothing to go on with, or nothing above. */
@@ -49,13 +71,20 @@ export function countings(
   const own = items.find(({ pos }) => pos === at);
   if (!own) return {};
   const ofOwn = items.filter(({ numId }) => numId === own.numId);
-  const other = items.findLast(({ pos, numId }) => pos < at && numId !== own.numId);
+  const others = items.filter(({ pos, numId }) => pos < at && numId !== own.numId);
+  const other = others.findLast(({ rank }) => rank === own.rank) ?? others.at(-1);
   const isFirst = ofOwn[0] === own;
   const fromHere = ofOwn.filter(({ pos }) => pos >= at);
   return {
     ...(other && {
-      countOn: (tr: Transaction) =>
-        moveTo(tr, isFirst ? fromHere : [own], other.numId, other.node.attrs.list),
+      countOn(tr: Transaction) {
+        const deeper = other.ilvl - own.ilvl;
+        const joining = (isFirst ? fromHere : [own]).map(item => ({
+          ...item,
+          ilvl: Math.min(8, Math.max(0, item.ilvl + deeper)),
+        }));
+        return moveTo(tr, joining, other.numId, other.node.attrs.list);
+      },
     }),
     ...(!isFirst && {
       beginAnew(tr: Transaction) {

@@ -23,6 +23,7 @@ import {
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
 import { TWIPS_PER_PX } from "../showing/css.ts";
+import type { Looks } from "../showing/looks.ts";
 import { sectionOf } from "../showing/section.ts";
 import { deleteSelected } from "./deleting.ts";
 import { changedRun, linkLook, marksAt, noLinkLook, type Range } from "./format.ts";
@@ -42,6 +43,15 @@ export function roomAt(doc: Node, pos: number, source: Source): { width: number;
       );
   }
   return { width, height: page.pageHeight - page.marginTop - page.marginBottom };
+}
+
+/** The room for a picture among the words at the caret. */
+export function roomInText({ doc, selection: { $from } }: Transaction, looks: Looks) {
+  const { width, height } = roomAt(doc, $from.pos, looks.source);
+  const { indentLeftTwips: left = 0, indentRightTwips: right = 0 } = looks.paragraph(
+    $from.parent.attrs.pPr ?? "",
+  ).format;
+  return { width: Math.max(360, width - left - right), height };
 }
 
 export function insertInline(tr: Transaction, node: Node): Transaction {

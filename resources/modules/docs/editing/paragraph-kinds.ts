@@ -5,7 +5,7 @@ import { newListId } from "../model/lists.ts";
 import type { Changes } from "../model/properties.ts";
 import type { Source } from "../model/source.ts";
 import type { Looks } from "../showing/looks.ts";
-import { listToGoOn } from "./counting.ts";
+import { itemToGoOn } from "./counting.ts";
 import { formatParagraphs, formatRuns, listChanges, typeChanges } from "./format.ts";
 
 const HEADING_SIZES = [18, 15, 13];
@@ -41,13 +41,13 @@ export function setHeading(tr: Transaction, level: number, source: Source): Tran
   });
 }
 
-/** They go on with a list of that kind right above them, and numbers with those further up. */
+/** Numbers go on with those above them, and bullets with a list right above. */
 export function setList(tr: Transaction, kind: ListKind | "none", looks: Looks): Transaction {
   const { $from } = tr.selection;
   const above = $from.depth > 0 ? tr.doc.resolve($from.before()).nodeBefore : null;
   const { list } = looks.paragraph(above?.attrs.pPr ?? "");
-  const further = kind === "ordered" ? listToGoOn(tr.doc, $from.pos, looks) : undefined;
-  const near = list?.kind === kind ? list.numId : undefined;
-  const numId = kind === "none" ? "0" : (further ?? near ?? newListId(kind));
-  return formatParagraphs(tr, { ...listChanges(numId, 0), "w:ind": null });
+  const goneOn =
+    kind === "ordered" ? itemToGoOn(tr, looks) : list?.kind === kind ? list : undefined;
+  const numId = kind === "none" ? "0" : (goneOn?.numId ?? newListId(kind));
+  return formatParagraphs(tr, { ...listChanges(numId, goneOn?.ilvl ?? 0), "w:ind": null });
 }
