@@ -31,7 +31,19 @@ const image = { rid: "rId8", type: `${relationships}/image`, target: "ppt/media/
 const parts = { "ppt/media/a.png": "AQ==" };
 const contentTypes = { png: "image/png" };
 
-const macros = await writeZip(new Map([["word/stranger.bin", Buffer.from("a")]]));
+const embedded = async (path: string, text: string) => ({
+  rels: [...within("package", "ppt/embeddings/a.docx"), image],
+  parts: {
+    ...parts,
+    "ppt/embeddings/a.docx": Buffer.from(
+      await writeZip(new Map([[path, Buffer.from(text)]])),
+    ).toString("base64"),
+  },
+  contentTypes: {
+    ...contentTypes,
+    docx: "application/vnd.openxmlformats-officedocument.wordprocessingml.document",
+  },
+});
 
 /** Whatever a stranger has put there says so. */
 test.each<[what: string, item: Partial<ElementClipboardItem> & { xml: string }]>([
@@ -77,16 +89,22 @@ test.each<[what: string, item: Partial<ElementClipboardItem> & { xml: string }]>
       contentTypes,
     },
   ],
+  ["an object with macros", { xml: object, ...(await embedded("word/stranger.bin", "a")) }],
   [
-    "an object with macros",
+    "an object whose text starts a program",
     {
       xml: object,
-      rels: [...within("package", "ppt/embeddings/a.docx"), image],
-      parts: { ...parts, "ppt/embeddings/a.docx": Buffer.from(macros).toString("base64") },
-      contentTypes: {
-        ...contentTypes,
-        docx: "application/vnd.openxmlformats-officedocument.wordprocessingml.document",
-      },
+      ...(await embedded(
+        "word/document.xml",
+        `<w:p xmlns:w="w"><w:fldSimple w:instr="DDEAUTO stranger"/></w:p>`,
+      )),
+    },
+  ],
+  [
+    "an object whose sheet asks a server",
+    {
+      xml: object,
+      ...(await embedded("xl/worksheets/sheet1.xml", `<f>1+WEBSERVICE("http://stranger")</f>`)),
     },
   ],
   [

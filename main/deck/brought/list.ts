@@ -184,6 +184,9 @@ export const OBJECTS = words(
   801cb0023de01a10b29400dd010f2bf9`,
 );
 
+/** Functions of a sheet that ask a server or another program. */
+export const CALLING = /\b(?:_xlfn\.)?(?:WEBSERVICE|IMAGE|DDE|RTD|CALL|REGISTER\.ID)\s*\(/i;
+
 /** What an embedded document consists of: no macros, no controls, and nothing that is read from elsewhere. */
 export const IN_PACKAGE = new RegExp(
   [

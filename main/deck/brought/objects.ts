@@ -2,11 +2,18 @@
 import { inflateRawSync } from "node:zlib";
 import { directoryRecords } from "../../common/archive/zip-directory.ts";
 import { attempt } from "../../common/attempt.ts";
-import { elementsOf, tryParseXml } from "../../common/xml/tree.ts";
-import { IN_PACKAGE, mayLead, OBJECTS } from "./list.ts";
+import { elementsOf, textContent, tryParseXml } from "../../common/xml/tree.ts";
+import { withoutNewOrders } from "../../common/xml/word-orders.ts";
+import { CALLING, IN_PACKAGE, mayLead, OBJECTS } from "./list.ts";
 
 const COMPOUND_FILE = "d0cf11e0a1b11ae1";
-const LONGEST_LIST = 1_000_000;
+const LONGEST_PART = 50_000_000;
+const [RELATIONSHIPS, TEXT, SHEET] = [
+  /\.rels$/,
+  /^word\/(?!.*ettings).*\.xml$/,
+  /^xl\/work.*\.xml$/,
+];
+const READ = [RELATIONSHIPS, TEXT, SHEET];
 
 /** Whether an object of an older program is one of those that may come, without macros and without a file of any kind. */
 export function isHeldObject(data: Buffer): boolean {
@@ -32,12 +39,18 @@ type Entry = ReturnType<typeof directoryRecords> extends Generator<infer One> ? 
 function isHeldEntry(data: Buffer, { name, method, offset, packedSize }: Entry): boolean {
   const path = Buffer.from(name).toString();
   if (!IN_PACKAGE.test(path)) return false;
-  if (!path.endsWith(".rels")) return true;
+  const kind = READ.find(one => one.test(path));
+  if (!kind) return true;
   const start = offset + 30 + data.readUInt16LE(offset + 26) + data.readUInt16LE(offset + 28);
   const packed = data.subarray(start, start + packedSize);
-  const text = method ? inflateRawSync(packed, { maxOutputLength: LONGEST_LIST }) : packed;
-  const list = tryParseXml(text.toString());
-  return elementsOf(list).every(
+  const part = method ? inflateRawSync(packed, { maxOutputLength: LONGEST_PART }) : packed;
+  const text = part.toString();
+  const root = tryParseXml(text);
+  // Nobody knows what another program makes of it.
+  if (!root) return false;
+  if (kind === TEXT) return withoutNewOrders(text, "") === text;
+  if (kind === SHEET) return !CALLING.test(textContent(root));
+  return elementsOf(root).every(
     ({ attributes: { Type = "", Target = "", TargetMode } }) =>
       TargetMode !== "External" || mayLead(Type, Target, true),
   );

@@ -173,7 +173,7 @@ export class RoomClient {
 
   async #begin({ base, baseTai, log, version, vai, datLai }: RoomInit): Promise<void> {
     const isReturning = this.#version > 0 && !datLai;
-    if (isReturning) for (const commit of log) await this.#receive(commit);
+    if (isReturning) for (const commit of log) await this.#receive(commit, true);
     else {
       this.#saves = savesOf(base, baseTai, log);
       const isFirst = vai === "chu";
@@ -200,10 +200,10 @@ export class RoomClient {
     this.#callOut();
   }
 
-  async #receive(commit: RoomCommit): Promise<void> {
+  async #receive(commit: RoomCommit, isMissed = false): Promise<void> {
     const isOwn = commit.cid === this.cid;
     const edits = withoutSaveMarks(commit);
-    if (edits.steps.length) await this.#options.work.receive(edits, isOwn);
+    if (edits.steps.length) await this.#options.work.receive(edits, isOwn, isMissed);
     this.#version = commit.v;
     this.#saves = savesAfter(this.#saves, commit);
     if (!isOwn) return;

@@ -28,8 +28,11 @@ export interface SharedWork {
    * up for the page's own file.
    */
   begin(start: RoomStart): unknown;
-  /** The next commit. One of the page's own confirms that many of its unconfirmed steps. */
-  receive(commit: RoomCommit, isOwn: boolean): unknown;
+  /**
+   * The next commit. One of the page's own confirms that many of its unconfirmed steps. `isMissed`: it came while the
+   * page was away.
+   */
+  receive(commit: RoomCommit, isOwn: boolean, isMissed: boolean): unknown;
   /** The page's steps that the room has not confirmed, as made on the latest commit. */
   unconfirmed(): readonly unknown[];
   /** The document as of the latest commit, without unconfirmed steps. Never null. */

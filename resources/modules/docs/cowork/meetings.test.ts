@@ -157,9 +157,9 @@ class Writer extends Person {
     return {
       ...work,
       unconfirmed: () => [...this.#forged, ...work.unconfirmed()],
-      receive: (commit: RoomCommit, isOwn: boolean) => {
+      receive: (commit: RoomCommit, isOwn: boolean, isMissed: boolean) => {
         if (isOwn) this.#forged = [];
-        return work.receive(commit, isOwn);
+        return work.receive(commit, isOwn, isMissed);
       },
     };
   }

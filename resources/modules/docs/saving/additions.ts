@@ -10,6 +10,7 @@ import {
   xmlElement,
 } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import { mayLeadTo, withoutNewOrders } from "../../../../main/common/xml/word-orders.ts";
 import {
   declared,
   footnotesXml,
@@ -24,7 +25,6 @@ import { isNewList, type ListXml, listXml } from "../model/lists.ts";
 import { type Brought, pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { notedIn, renumbered, withNotes } from "./notes.ts";
-import { mayLeadTo, withoutNewOrders } from "./orders.ts";
 
 const CONTENT_TYPES = "[Content_Types].xml";
 

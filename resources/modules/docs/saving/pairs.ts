@@ -3,8 +3,8 @@
  * partner. Only what an edit has broken is mended: what the file had wrong before stays as it was.
  */
 import { editSpans, ownAttribute, withAttributes } from "../../../../main/common/xml/patch.ts";
+import { mayHoldOrders, withoutNewOrders } from "../../../../main/common/xml/word-orders.ts";
 import { newId } from "../model/schema.ts";
-import { mayHoldOrders, withoutNewOrders } from "./orders.ts";
 
 interface Found {
   readonly start: number;

@@ -363,6 +363,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "một a b c",
   ],
   [
+    "a guest declares that the room begins with another deck",
+    `lan opens. lan joins. minh opens. minh joins. minh sends {"mark":"x","isAnew":true}. lan writes a. lan saves. minh opens. minh joins. minh writes b.`,
+    "một a b",
+  ],
+  [
     "somebody leaves and comes back",
     "lan opens. lan joins. minh opens. minh joins. lan writes a. lan leaves. minh writes b. lan joins. lan loses c. minh writes d. lan returns.",
     "một a b c d",

@@ -93,7 +93,7 @@ class SharedDeck implements SharedWork {
     ].map(readStep);
     const missed = stepsSince(history, this.#history);
     if (this.#isShared && missed) {
-      for (const step of missed) await this.#take([step], isSame(step, this.#pending[0]));
+      for (const step of missed) await this.#take([step], isSame(step, this.#pending[0]), true);
       return;
     }
     const isAsLeft = await (this.#entry ?? this.enter());
@@ -124,11 +124,16 @@ class SharedDeck implements SharedWork {
     return before.at(-1) as Mark;
   }
 
-  receive({ steps, nguoi }: RoomCommit, isOwn: boolean): Promise<void> {
-    return this.#take(steps.map(readStep), isOwn, nguoi);
+  receive({ steps, nguoi }: RoomCommit, isOwn: boolean, isMissed: boolean): Promise<void> {
+    return this.#take(steps.map(readStep), isOwn, isMissed, nguoi);
   }
 
-  async #take(steps: readonly Step[], isOwn: boolean, author?: string): Promise<void> {
+  async #take(
+    steps: readonly Step[],
+    isOwn: boolean,
+    isMissed: boolean,
+    author?: string,
+  ): Promise<void> {
     this.#history.push(...steps);
     if (isOwn) {
       this.#pending.splice(0, steps.length);
@@ -136,8 +141,9 @@ class SharedDeck implements SharedWork {
       return;
     }
     for (const step of steps) {
-      // Whoever came while this page was away has begun with another deck.
-      if (isBeginning(step) && step.mark !== (await inTurn(markOfDeck)).mark) this.#refuse();
+      // Whoever came while this page was away has begun with another deck. While it is there, nobody can.
+      if (isMissed && isBeginning(step) && step.mark !== (await inTurn(markOfDeck)).mark)
+        this.#refuse();
     }
     await this.#takeOthers(steps, author);
   }

@@ -4,9 +4,9 @@
  * and is held to a list of what may come.
  */
 import { saxParser } from "#sax-parser";
-import { isWebAddress } from "../../../../main/common/allowed-url.ts";
-import { attempt } from "../../../../main/common/attempt.ts";
-import { editSpans, withAttributes } from "../../../../main/common/xml/patch.ts";
+import { isWebAddress } from "../allowed-url.ts";
+import { attempt } from "../attempt.ts";
+import { editSpans, withAttributes } from "./patch.ts";
 
 interface Found {
   readonly start: number;
