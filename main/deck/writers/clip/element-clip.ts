@@ -13,11 +13,10 @@ import { parseIntOr } from "../../reader/values.ts";
 import { fitElements } from "../deck/fit.ts";
 import { appendRawElements, nextShapeId } from "../element/append.ts";
 import { editBranches } from "../element/branches.ts";
-import { randomGuid } from "../element/keys.ts";
 import { serializeElement } from "../element/serialize.ts";
 import { pinOrphanedPlaceholders } from "../layout/change-layout.ts";
 import { SLIDE_NAMESPACES } from "../namespaces.ts";
-import { editPart } from "../package/parts.ts";
+import { editPart, newGuid } from "../package/parts.ts";
 import { referencedIds, rewriteReferences, withoutReferences } from "../package/references.ts";
 import { addPartRelationship, relativeTarget } from "../package/relationships.ts";
 import { withTableStyles } from "../table/styles-part.ts";
@@ -197,7 +196,7 @@ function withNewIds(fragments: readonly string[], slide: SlideModel): string[] {
       own.set(old, id);
       if (!copies.has(old)) copies.set(old, id);
       return editElements(withAttributes(properties, { id }), "a16:creationId", one =>
-        withAttributes(one, { id: randomGuid() }),
+        withAttributes(one, { id: newGuid() }),
       );
     });
   };

@@ -2,7 +2,6 @@
  * Model ids are new after every read. What must name an element or a slide for longer uses a key, which comes from
  * the file itself.
  */
-import { randomUUID } from "node:crypto";
 import {
   appendContent,
   editElement,
@@ -13,20 +12,16 @@ import {
 } from "../../../common/xml/patch.ts";
 import type { GroupElement, SlideElement, SlideModel } from "../../model/index.ts";
 import { NAMESPACES } from "../namespaces.ts";
+import { newGuid } from "../package/parts.ts";
 import { editBranches } from "./branches.ts";
 import { groupChildSlice } from "./group-child.ts";
 
 /** The children of a p:cNvPr. */
 export const NON_VISUAL_ORDER = ["a:hlinkClick", "a:hlinkHover", "a:extLst"];
 
-/** A new random GUID, in upper case and in braces. */
-export function randomGuid(): string {
-  return `{${randomUUID().toUpperCase()}}`;
-}
-
 /** An extension with a new creation id. */
 function creationIdExt(): string {
-  const id = xmlElement("a16:creationId", { "xmlns:a16": NAMESPACES.a16, id: randomGuid() });
+  const id = xmlElement("a16:creationId", { "xmlns:a16": NAMESPACES.a16, id: newGuid() });
   return xmlElement("a:ext", { uri: "{FF2B5EF4-FFF2-40B4-BE49-F238E27FC236}" }, id);
 }
 

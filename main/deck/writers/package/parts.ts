@@ -1,3 +1,4 @@
+import { createHash, randomUUID } from "node:crypto";
 import { attributeOf, findTag } from "../../../common/xml/tags.ts";
 import type { PptxArchive } from "../../reader/index.ts";
 
@@ -37,16 +38,25 @@ export function editPart(archive: PptxArchive, path: string, edit: (xml: string)
 }
 
 let numbersBegin: number | undefined;
+let guids = 0;
 
 /** Runs a change whose new slides and elements are numbered from here on, and not from the largest number that is there. */
 export function numberingFrom<T>(first: number | undefined, change: () => T): T {
   const before = numbersBegin;
   numbersBegin = first;
+  guids = 0;
   try {
     return change();
   } finally {
     numbersBegin = before;
   }
+}
+
+/** A GUID for something new, in upper case and in braces: at random, or the one that a peer who makes the same change gives too. */
+export function newGuid(): string {
+  const from = numbersBegin === undefined ? randomUUID() : `${numbersBegin} ${guids++}`;
+  const digits = createHash("sha256").update(from).digest("hex").toUpperCase();
+  return `{${digits.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*/, "$1-$2-4$3-8$4-$5")}}`;
 }
 
 /** A number for something new: one that none has, and that a peer who makes the same change gives it too. */

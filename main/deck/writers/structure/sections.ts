@@ -11,9 +11,8 @@ import {
   xmlElement,
 } from "../../../common/xml/patch.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
-import { randomGuid } from "../element/keys.ts";
 import { NAMESPACES } from "../namespaces.ts";
-import { editPart, PRESENTATION_PATH } from "../package/parts.ts";
+import { editPart, newGuid, PRESENTATION_PATH } from "../package/parts.ts";
 import { readSlideIdList } from "./slide-list.ts";
 
 /** A named run of slides. */
@@ -36,7 +35,7 @@ export function readSections(opened: OpenedDeck): DeckSection[] {
     ...slides.map(({ sldId, deckIndex }) => [sldId, deckIndex] as const),
   ]);
   return childXmls(list, "p14:section").map(section => ({
-    id: ownAttribute(section, "id") ?? randomGuid(),
+    id: ownAttribute(section, "id") ?? newGuid(),
     name: ownAttribute(section, "name") ?? "",
     slideIndices: childXmls(childXml(section, "p14:sldIdLst") ?? "").flatMap(
       slide => places.get(ownAttribute(slide, "id")) ?? [],
@@ -53,7 +52,7 @@ export function writeSections(opened: OpenedDeck, sections: readonly DeckSection
       .map(id => xmlElement("p14:sldId", { id }));
     return xmlElement(
       "p14:section",
-      { name, id: id || randomGuid() },
+      { name, id: id || newGuid() },
       xmlElement("p14:sldIdLst", {}, slides.join("")),
     );
   };

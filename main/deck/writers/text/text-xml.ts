@@ -16,8 +16,8 @@ import type {
   TextRun,
 } from "../../model/index.ts";
 import { DEFAULT_TEXT_INSETS } from "../../reader/index.ts";
-import { randomGuid } from "../element/keys.ts";
 import { NAMESPACES } from "../namespaces.ts";
+import { newGuid } from "../package/parts.ts";
 import { fillXml, opaque, srgbClrXml } from "../paint/fill.ts";
 
 export const ALIGN_CODES = { left: "l", center: "ctr", right: "r", justify: "just" } as const;
@@ -133,8 +133,7 @@ export function isBreakRun({ text, field }: TextRun): boolean {
 /** A run or a field; line breaks in a run's text cut it into several. */
 export function runXml(run: TextRun, properties = runPropertiesXml(run)): string {
   const content = (text: string) => `${properties}<a:t>${escapeXmlText(text)}</a:t>`;
-  if (run.field)
-    return xmlElement("a:fld", { id: randomGuid(), type: run.field }, content(run.text));
+  if (run.field) return xmlElement("a:fld", { id: newGuid(), type: run.field }, content(run.text));
   const sz = isBreakRun(run) && runPropAttrs(run).sz;
   if (sz) return xmlElement("a:br", {}, xmlElement("a:rPr", { sz }));
   return run.text

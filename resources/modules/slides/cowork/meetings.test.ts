@@ -412,6 +412,11 @@ const typed: typeof stories = [
     "mộta/hai/ba cde x y nhớ",
   ],
   [
+    "each writes in a box that is as new as the other's",
+    "minh drops. minh writes c. minh enters 3. minh types d. lan writes a. minh returns. minh types e.",
+    "một/hai/ba a cde x y nhớ",
+  ],
+  [
     "both write notes, and one is away for a while",
     "lan notes a. minh notes b. minh drops. lan notes c. minh notes d. minh returns. minh notes e.",
     "một/hai/ba x y nhớabdce",

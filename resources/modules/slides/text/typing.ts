@@ -106,18 +106,21 @@ async function openSession(isNewest: () => boolean): Promise<TypingSession | und
   if (node?.type === "table" && !cellOf(node, deck.now.selection.cell)) {
     select({ nodes: [node], cell: { row: 0, col: 0 } });
   }
-  const place = textPlaceIn(deck.now);
-  const paragraphs = place && (await readText(place));
+  // In its turn: while others change the slide, the host knows its elements by other ids than the page.
+  const found = await inTurn(async () => {
+    const place = textPlaceIn(deck.now);
+    const paragraphs = place && (await readText(place));
+    return paragraphs && { place, paragraphs };
+  });
   const now = textPlaceIn(deck.now);
-  if (
-    !paragraphs ||
-    !isNewest() ||
-    now?.node.sourceId !== place.node.sourceId ||
-    now.cell !== place.cell
-  )
-    return;
-  learnFonts(layoutOf(place.node, place.cell));
-  const session = new TypingSession(now, paragraphs);
+  const again = found && textPlaceIn(chosenAgain(found.place.given));
+  const isSame =
+    now?.node === again?.node &&
+    now?.cell?.row === again?.cell?.row &&
+    now?.cell?.col === again?.cell?.col;
+  if (!found || !now || !isSame || !isNewest()) return;
+  learnFonts(layoutOf(now.node, now.cell));
+  const session = new TypingSession(now, found.paragraphs);
   flushSync(() => typing.set({ session, state: session.view.state }));
   return session;
 }
