@@ -1,9 +1,10 @@
 /** One day of a teacher, through every part of the application. */
-import { globSync, mkdtempSync, writeFileSync } from "node:fs";
+import { globSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
+import { readZip } from "../main/common/archive/zip.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { showsSaved } from "./frame.ts";
 import { startSharedServices } from "./shared-services.ts";
@@ -71,14 +72,23 @@ test("on another computer she finds all six as she left them", async () => {
   }
 });
 
+async function copiesWithHerWords(): Promise<string[]> {
+  const found: string[] = [];
+  for (const name of globSync("*-autosave/*.{docx,xlsx,pptx}", { cwd: app.folder })) {
+    const parts = await readZip(readFileSync(join(app.folder, name)));
+    if (parts.values().some(part => Buffer.from(part).includes("chưa kịp lưu"))) found.push(name);
+  }
+  return found;
+}
+
 test("what she had not saved when the application was killed is offered back", async () => {
   const keeping = kinds.filter(({ kind }) => ["docs", "sheets", "slides"].includes(kind));
   for (const kind of keeping) {
     await app.showTab(kind.kind);
     await write(await app.frame(kind.kind), kind, " chưa kịp lưu");
   }
-  const copies = () => globSync("*-autosave/*.{docx,xlsx,pptx}", { cwd: app.folder });
-  await expect.poll(copies, { timeout: 90_000 }).toHaveLength(3);
+  // A copy that is made while she types holds the words up to then: the next one has them all.
+  await expect.poll(copiesWithHerWords, { timeout: 90_000 }).toHaveLength(3);
   const files = await app.documentTabs();
   await app.end("SIGKILL");
 
