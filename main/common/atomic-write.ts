@@ -54,19 +54,12 @@ export interface AtomicWriteOptions {
 const refusals = new Set<unknown>(["EPERM", "EACCES", "EBUSY"]);
 const isRefusal = (error: unknown) => refusals.has((error as NodeJS.ErrnoException).code);
 
-/** What a file will have once a write has taken its place, and when that write began. */
-export interface OwnWrite {
-  readonly size: number;
-  readonly mtimeMs: number;
-  readonly begunMs: number;
-}
+type Witness = (path: string, temporary: string, begunMs: number) => Promise<void>;
+let witness: Witness = async () => {};
 
-const witnesses = new Map<string, (write: OwnWrite) => Promise<void>>();
-
-/** Tells of each write to a path just before it shows there, so that the next start knows it for our own after a crash. */
-export function witnessWrites(path: string, tell?: (write: OwnWrite) => Promise<void>): void {
-  if (tell) witnesses.set(path, tell);
-  else witnesses.delete(path);
+/** Tells of each whole file just before it takes its place: after a crash the next start knows our own by that. */
+export function witnessWrites(tell: Witness): void {
+  witness = tell;
 }
 
 /**
@@ -93,11 +86,7 @@ export function writeFileAtomic(
       throw error;
     }
     if (old && kindOfFile(target)) await passInternetMark(target, temporary.path);
-    const tell = witnesses.get(path);
-    if (tell) {
-      const { size, mtimeMs } = await stat(temporary.path);
-      await tell({ size, mtimeMs, begunMs }).catch(() => {});
-    }
+    await witness(path, temporary.path, begunMs).catch(() => {});
     if (temporary.isBeside) await moveInto(temporary.path, target, options);
     else await overwrite(target, temporary.path);
     if (options.durable) await flushFolder(dirname(target));

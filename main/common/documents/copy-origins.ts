@@ -3,7 +3,6 @@ import { rename, rm, stat } from "node:fs/promises";
 import { dirname, parse } from "node:path";
 import { z } from "zod";
 import { platform } from "../../../platform/current.ts";
-import type { OwnWrite } from "../atomic-write.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../json-file.ts";
 import { isChangedSince, type Stamp } from "./file-guard.ts";
 
@@ -21,22 +20,17 @@ const originPath = (copy: string) => copy + originEnding;
 
 /** To be noted before the copy is written. `stamp`: the document's file as the user knows it. */
 export async function noteOrigin(copy: string, document: string, stamp?: Stamp): Promise<void> {
-  const volume = await volumeOf(dirname(document));
-  await writeJsonAtomic(originPath(copy), { document, volume, stamp } satisfies Origin);
+  const [volume, known] = await Promise.all([volumeOf(dirname(document)), originOf(copy)]);
+  // A save that is on its way may show before the user knows its file.
+  const saved = known?.saved;
+  await writeJsonAtomic(originPath(copy), { document, volume, stamp, saved } satisfies Origin);
 }
 
 /** To be noted before a save of the document shows in its file: a crash can follow before the copy goes. */
-export async function noteSave(copy: string, saved: OwnWrite): Promise<void> {
-  const origin = await originOf(copy);
+export async function noteSave(copy: string, written: string, begunMs: number): Promise<void> {
+  const [origin, { size, mtimeMs }] = await Promise.all([originOf(copy), stat(written)]);
+  const saved = { size, mtimeMs, begunMs };
   if (origin) await writeJsonAtomic(originPath(copy), { ...origin, saved } satisfies Origin);
-}
-
-/** Whether the document's file is what our own save has made of the work in the copy, or of later work. */
-export async function isSaved(copy: string, document: string): Promise<boolean> {
-  const saved = (await originOf(copy))?.saved;
-  if (!saved) return false;
-  const [made, file] = await Promise.all([stat(copy), stat(document)]);
-  return made.mtimeMs < saved.begunMs && file.size === saved.size && file.mtimeMs === saved.mtimeMs;
 }
 
 /** Nothing for a copy of an earlier version. */
@@ -55,12 +49,20 @@ export async function removeCopy(copy: string): Promise<void> {
   for (const path of [copy, originPath(copy)]) await rm(path, { force: true });
 }
 
-/** Whether the work in a copy goes on from what the document's file holds now: nobody has written that since. */
-export async function isUpToDate(copy: string, document: string): Promise<boolean> {
-  const stamp = (await originOf(copy))?.stamp;
-  if (stamp) return !(await isChangedSince(stamp, document));
-  const [written, known] = await Promise.all([stat(copy), stat(document)]);
-  return written.mtimeMs > known.mtimeMs;
+/**
+ * How the work in a copy stands to what the document's file holds now: it goes on from that, or is in there already, or
+ * anything but our own save has written the file since.
+ */
+export async function standingOf(
+  copy: string,
+  document: string,
+): Promise<"ahead" | "saved" | "apart"> {
+  const { stamp, saved } = (await originOf(copy)) ?? {};
+  const [made, file] = await Promise.all([stat(copy), stat(document)]);
+  if (!stamp) return made.mtimeMs > file.mtimeMs ? "ahead" : "apart";
+  if (!(await isChangedSince(stamp, document))) return "ahead";
+  if (file.size !== saved?.size || file.mtimeMs !== saved.mtimeMs) return "apart";
+  return made.mtimeMs < saved.begunMs ? "saved" : "ahead";
 }
 
 /** Whether a copy's document is gone. One on a stick or a share that is away is not: it comes back with that. */

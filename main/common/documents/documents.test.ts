@@ -72,13 +72,19 @@ test.each([
     false,
     "kept",
   ],
+  [
+    "saved, while more was typed",
+    (copy: string) => writeFileAtomic(file, "mine").then(() => utimesSync(copy, 9e9, 9e9)),
+    false,
+    "offered",
+  ],
   ["damaged", () => writeFileSync(file, ""), true, "offered"],
   ["gone", () => rmSync(file), false, "kept"],
   ["gone with its folder", () => rmSync(dirname(file), { recursive: true }), false, "kept"],
 ])("unsaved work of a file that is %s", async (_what, happen, isDamaged, fate) => {
   const { copies, keepLeftWork } = await leaveWork();
   await wait(5);
-  await happen();
+  await happen(copies.pathFor(file));
   (platform as MemoryPlatform).dialogs.presses.push(0);
   await keepLeftWork();
   expect(await copies.toOffer(file, isDamaged)).toBe(

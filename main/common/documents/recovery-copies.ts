@@ -11,12 +11,11 @@ import { inTurn } from "../turns.ts";
 import { keepAside } from "./copies-kept.ts";
 import {
   isGone,
-  isSaved,
-  isUpToDate,
   moveCopy,
   originEnding,
   originOf,
   removeCopy,
+  standingOf,
 } from "./copy-origins.ts";
 
 const hashOf = (text: string) => createHash("sha1").update(text).digest("hex");
@@ -61,8 +60,8 @@ export async function hasUnsavedWork(document: string): Promise<boolean> {
   const copies = (await recoveryCopiesOf(document))
     .map(ownCopyAt)
     .filter(copy => copy !== undefined);
-  const found = copies.map(copy => isUpToDate(copy, document).catch(() => false));
-  return (await Promise.all(found)).includes(true);
+  const found = copies.map(copy => standingOf(copy, document).catch(() => undefined));
+  return (await Promise.all(found)).includes("ahead");
 }
 
 /** Makes files of their own of the signed-in user's work whose documents are gone. `isOpen`: that is not left over. */
@@ -118,10 +117,10 @@ export class RecoveryCopies {
     return inTurnOfCopy(copy, async () => {
       await this.#takeNobodys(document, copy);
       await takeUnnamed(copy);
-      const found = await Promise.all([stat(copy), stat(document)]).catch(() => undefined);
-      if (!found) return undefined;
-      if (isDamaged || (await isUpToDate(copy, document))) return copy;
-      if (await isSaved(copy, document)) {
+      const standing = await standingOf(copy, document).catch(() => undefined);
+      if (!standing) return undefined;
+      if (isDamaged || standing === "ahead") return copy;
+      if (standing === "saved") {
         await removeCopy(copy).catch(() => {});
         return undefined;
       }

@@ -12,6 +12,11 @@ import {
 /** Whose work the copies and drafts hold that this run has written or restored, by their paths. */
 const owners = new Map<string, UnsavedWork>();
 
+witnessWrites(async (path, temporary, begunMs) => {
+  for (const [copy, { file }] of owners)
+    if (file === path) await noteSave(copy, temporary, begunMs);
+});
+
 function passOverMissing(error: NodeJS.ErrnoException): void {
   if (error.code !== "ENOENT") throw error;
 }
@@ -71,11 +76,11 @@ export class UnsavedWork {
         // One that she has never been asked about, since it could not be read or the document opened before she came.
         if (owners.get(copy) !== this) await keepAside(copy, file).catch(passOverMissing);
         await noteOrigin(copy, file, guard?.stampOf(file));
-        witnessWrites(file, write => noteSave(copy, write));
+        owners.set(copy, this);
       }
       await write(copy);
-      owners.set(copy, this);
       if (file || this.#draft) return;
+      owners.set(copy, this);
       this.#draft = copy;
       this.#copies.drafts?.made(copy);
     });
@@ -118,7 +123,6 @@ export class UnsavedWork {
       const copy = file ? this.#copyOf(file) : this.#draft;
       if (!copy || owners.get(copy) !== this) return;
       owners.delete(copy);
-      witnessWrites(file);
       this.#draft = undefined;
       await removeCopy(copy);
     }).catch(() => {});

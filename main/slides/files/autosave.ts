@@ -15,7 +15,7 @@ const ticksAfterFailure = 10;
 interface Safekeeping {
   readonly work: UnsavedWork;
   /** The count of changes at which no further copy is needed. */
-  keptAt?: number;
+  keptAt?: number | undefined;
   ticksToSkip: number;
 }
 
@@ -58,8 +58,13 @@ async function keepSafe(session: SlidesSession): Promise<void> {
   const keeping = keepingOf(session);
   const { changes } = session;
   if (!isSessionDirty(session) || keeping.keptAt === changes) return;
-  await keeping.work.changed(copy => saveDeckFile(session.opened, copy), session.guard);
+  // Now, since a save that ends meanwhile takes the copy away, and says what that leaves unsaved.
   keeping.keptAt = changes;
+  const written = keeping.work.changed(copy => saveDeckFile(session.opened, copy), session.guard);
+  await written.catch(error => {
+    keeping.keptAt = undefined;
+    throw error;
+  });
 }
 
 /** The deck shows the copy of its file's unsaved work. */
@@ -69,9 +74,15 @@ export function noteRestored(session: SlidesSession): void {
 }
 
 /** All work up to that count of changes is in this file, which is the deck's from now on. */
-export function noteSaved(session: SlidesSession, path: string, changes: number): Promise<void> {
+export async function noteSaved(
+  session: SlidesSession,
+  path: string,
+  changes: number,
+): Promise<void> {
   const keeping = Object.assign(keepingOf(session), { keptAt: changes, ticksToSkip: 0 });
-  return keeping.work.saved(path);
+  await keeping.work.saved(path);
+  // What was done meanwhile may have been in the copy that has just gone.
+  keepSafe(session).catch(error => console.error("[slides] autosave failed:", error));
 }
 
 /** The user wants none of the unsaved work: only a further change makes a copy again. */

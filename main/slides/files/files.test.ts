@@ -198,11 +198,10 @@ test("a save leaves the deck clean, but not with an edit made meanwhile, nor aft
   expect(await saving).toMatchObject({ ok: true, path: tab.path });
   expect(await wordsSaved(tab.path)).toEqual([["a", "b"]]);
   expect(await tab.ask("is-dirty")).toBe(true);
+  const copy = autosaveCopies.pathFor(tab.path);
+  await expect.poll(() => existsSync(copy) && wordsSaved(copy)).toEqual([["a", "b", "late"]]);
   await tab.ask("save");
-  expect([await tab.ask("is-dirty"), existsSync(autosaveCopies.pathFor(tab.path))]).toEqual([
-    false,
-    false,
-  ]);
+  expect([await tab.ask("is-dirty"), existsSync(copy)]).toEqual([false, false]);
   expect(host.told.filter(line => line === `saved ${tab.path}`)).toHaveLength(2);
   await tab.ask("undo");
   expect(await tab.ask("is-dirty")).toBe(true);
