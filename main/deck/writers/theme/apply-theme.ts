@@ -5,12 +5,19 @@ import { opaque } from "../paint/fill.ts";
 import { writeSlideBackground } from "../slide/background.ts";
 import { listMastersAndLayouts } from "../slide/master-view.ts";
 import { chooseColors, paintPage, type ThemeChoices } from "./choices.ts";
-import { fillEmbeddedObjects } from "./embedded-objects.ts";
 import { editedSinceTheme, noteTheme, takeBackTheme } from "./first-colors.ts";
 import { lookAt, type Page, pagesOnPictures, wordsOf } from "./pages-seen.ts";
 import { paintStyles, paintWords, readPage } from "./paint-words.ts";
+import { fillPicturesOnPaper } from "./pictures-on-paper.ts";
 import { recolorSlidesToTheme } from "./recolor.ts";
-import { inOwnSlots, isDarkScheme, nameGround, nameWords, schemesShown } from "./scheme-roles.ts";
+import {
+  inOwnSlots,
+  isDarkScheme,
+  joinAlikeGrounds,
+  nameGround,
+  nameWords,
+  schemesShown,
+} from "./scheme-roles.ts";
 import { isWholeScheme, rewriteAllThemes, type ThemeEdit } from "./theme-edit.ts";
 import type { PlacedColors } from "./word-colors.ts";
 
@@ -44,6 +51,7 @@ export function applyThemeEdit(
 
   const { dk1, lt1 } = edit.colors;
   const colors = inOwnSlots(edit.colors);
+  if (lt1 !== undefined) joinAlikeGrounds(opened);
   const patched = rewriteAllThemes(opened, { ...edit, colors });
   const kept = choices?.kept ?? [...pagesOnPictures(opened, before)];
   nameWords(opened, edit.colors, new Set(kept));
@@ -53,7 +61,7 @@ export function applyThemeEdit(
   for (const [i, { path }] of deck.slides.entries()) {
     const ground = schemes[i]?.lt1;
     if (ground && lt1 && isDarkScheme(schemes[i] ?? {}) !== isDarkScheme(schemesNow[i] ?? {}))
-      fillEmbeddedObjects(archive, path, opaque(ground));
+      fillPicturesOnPaper(archive, path, opaque(ground));
   }
 
   const theme = [dk1, lt1].flatMap(color => (color ? opaque(color) : []));

@@ -6,7 +6,7 @@ import { listMastersAndLayouts } from "../slide/master-view.ts";
 import { chartWordsOf } from "./chart-words.ts";
 import { isOpaquePicture } from "./opaque-picture.ts";
 import { readPage } from "./paint-words.ts";
-import { schemesShown } from "./scheme-roles.ts";
+import { masterOf, schemesShown } from "./scheme-roles.ts";
 import type { ThemeEdit } from "./theme-edit.ts";
 import type { Seen } from "./word-colors.ts";
 
@@ -51,12 +51,12 @@ export function pagesOnPictures(
   for (const [path, { words }] of pages)
     if (words.filter(({ grounds }) => grounds.includes(undefined)).length > words.length / 4)
       found.add(path);
-  const masterOf = (path: string) =>
-    archive.firstTarget(archive.firstTarget(path, "slideLayout") ?? path, "slideMaster") ?? path;
   const onInherited = ({ path, bgOwn, elements }: SlideModel) =>
     found.has(path) && !bgOwn && !elements.some(({ type }) => type === "picture");
-  for (const [master, slides] of Map.groupBy(deck.slides, ({ path }) => masterOf(path)))
+  for (const [master, slides] of Map.groupBy(deck.slides, ({ path }) => masterOf(archive, path)))
     if (slides.filter(onInherited).length > slides.length / 2) found.add(master);
   for (const { path, layoutPath } of deck.slides) if (found.has(layoutPath)) found.add(path);
-  return new Set([...pages.keys()].filter(path => found.has(path) || found.has(masterOf(path))));
+  return new Set(
+    [...pages.keys()].filter(path => found.has(path) || found.has(masterOf(archive, path))),
+  );
 }

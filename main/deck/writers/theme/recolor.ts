@@ -18,6 +18,9 @@ const literalColor = /(?<=<a:srgbClr\s+val=")[\da-fA-F]{6}(?=")/g;
 /** Colours whose hues are no further apart, in degrees, take the same accent. */
 const sameHue = 35;
 
+/** How light the darkest colours become on a dark ground. */
+const LIGHTEST = 0.7;
+
 const hslOf = (color: string) => rgbToHsl(hexToRgb(color));
 
 /**
@@ -72,13 +75,16 @@ function planThemeRecolor(
   };
   const accents = [1, 2, 3, 4, 5, 6].flatMap(i => colors[`accent${i}`] ?? []).map(hslOf);
   const hues: number[] = [];
+  const onGround = (lightness: number) => {
+    if (!changesGround) return lightness;
+    // The palest begin at a dark ground and not below it, or boxes would sink into it.
+    const [from, to] = isDark ? [hslOf(colors.lt1 ?? "#000000")[2], LIGHTEST] : [0, 1];
+    return from + (to - from) * (1 - lightness);
+  };
   const accented = ([hue, , lightness]: Triple) => {
     const near = hues.findIndex(other => hueDistance(hue, other) <= sameHue);
     const accent = accents[(near === -1 ? hues.push(hue) - 1 : near) % accents.length];
-    return (
-      accent &&
-      rgbToHex(hslToRgb([accent[0], accent[1], changesGround ? 1 - lightness : lightness]))
-    );
+    return accent && rgbToHex(hslToRgb([accent[0], accent[1], onGround(lightness)]));
   };
   const plan = new Map<string, string>();
   for (const [color] of [...counts].sort(([a, m], [b, n]) => n - m || (a < b ? -1 : 1))) {

@@ -70,11 +70,14 @@ export function schemesShown({ archive, deck }: OpenedDeck, given?: Colors): Col
   });
 }
 
+/** The master of a slide or a layout. */
+export const masterOf = (archive: PptxArchive, path: string) =>
+  archive.firstTarget(archive.firstTarget(path, "slideLayout") ?? path, "slideMaster");
+
 /** The colour map in force on a slide or a layout. */
 function colorMapOf(archive: PptxArchive, path: string): ColorMap | undefined {
   const layoutPath = archive.firstTarget(path, "slideLayout");
-  const masterPath = archive.firstTarget(layoutPath ?? path, "slideMaster");
-  const [master, layout, own] = [masterPath, layoutPath, path].map(part =>
+  const [master, layout, own] = [masterOf(archive, path), layoutPath, path].map(part =>
     part === undefined ? null : archive.readText(part),
   );
   return resolveColorMap(master, layout, own);
@@ -82,8 +85,7 @@ function colorMapOf(archive: PptxArchive, path: string): ColorMap | undefined {
 
 /** Whether a page has a colour map of its own that gives words and ground the same slots as its master's. */
 function repeatsMaster(archive: PptxArchive, path: string): boolean {
-  const layoutPath = archive.firstTarget(path, "slideLayout") ?? path;
-  const master = archive.readText(archive.firstTarget(layoutPath, "slideMaster") ?? "");
+  const master = archive.readText(masterOf(archive, path) ?? "");
   const own = resolveColorMap(null, null, archive.readText(path));
   return own !== undefined && own.bg1 === resolveColorMap(master, null, null)?.bg1;
 }
@@ -141,6 +143,25 @@ export function nameWords(
         ),
       );
     }
+}
+
+/**
+ * Where a scheme has one colour for both its grounds, the second takes the first from now on: a box that nobody saw would
+ * stand out of a slide in two new ones.
+ */
+export function joinAlikeGrounds({ archive, deck }: OpenedDeck): void {
+  const pages = [...deck.slides.map(({ path }) => path), ...partsOf(archive, "slideLayout")];
+  for (const master of partsOf(archive, "slideMaster")) {
+    const { colors } = parseTheme(
+      archive.readText(archive.firstTarget(master, "theme") ?? "") ?? "",
+    );
+    const { bg1 = "lt1", bg2 = "lt2" } =
+      resolveColorMap(archive.readText(master), null, null) ?? {};
+    if (!colors[bg1] || colors[bg1] !== colors[bg2]) continue;
+    const ofMaster = pages.filter(path => masterOf(archive, path) === master);
+    for (const path of [master, ...ofMaster])
+      editPart(archive, path, xml => xml.replace(/(?<=<a:schemeClr val=")bg2(?=")/g, "bg1"));
+  }
 }
 
 /** Gives each master a ground that has none: other programs would show a white one. */

@@ -81,6 +81,22 @@ test("the marked answer still differs, and a hidden one stays hidden", () => {
   expect(hidden).toBe(groundOf(opened));
 });
 
+test("a box of the colour of its slide is still not seen, where the ground has the scheme's other name for it", () => {
+  const opened = deckOf(boxed(`<a:solidFill><a:schemeClr val="bg1"/></a:solidFill>`, ""));
+  const { archive } = opened;
+  editPart(archive, "ppt/theme/theme1.xml", xml =>
+    xml.replace(/<a:lt2>.*?<\/a:lt2>/s, `<a:lt2><a:srgbClr val="FFFFFF"/></a:lt2>`),
+  );
+  editPart(archive, "ppt/slides/slide1.xml", xml =>
+    xml.replace(
+      "<p:cSld>",
+      `<p:cSld><p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg2"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>`,
+    ),
+  );
+  const { deck } = themed(reparseDeck(opened), "board");
+  expect(deck.slides[0]?.background).toMatchObject({ color: groundOf({ deck } as OpenedDeck) });
+});
+
 test("an old formula keeps a light ground on a dark slide", () => {
   const opened = deckOf([oldObject.xml(2), ...oldObject.rels]);
   oldObject.addParts(opened);

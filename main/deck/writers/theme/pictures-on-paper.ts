@@ -3,6 +3,7 @@ import {
   editChildren,
   editElement,
   editElements,
+  elementXml,
   nameOf,
   ownAttribute,
   withAttributes,
@@ -14,18 +15,27 @@ import { editPart } from "../package/parts.ts";
 import { FILL_ELEMENTS, setShapeFill } from "../paint/fill.ts";
 
 /**
- * Gives the formulas, charts and documents that are embedded in a slide a ground of their own, where they have none. They
- * are pictures, whose black words would vanish on a dark slide.
+ * Gives the formulas, charts and documents that are embedded in a slide a ground of their own, where they have none, and
+ * so the drawings in the formats of printers. They are made for paper: on a dark slide their black words would vanish.
  */
-export function fillEmbeddedObjects(archive: PptxArchive, slide: string, ground: Color): void {
+export function fillPicturesOnPaper(archive: PptxArchive, slide: string, ground: Color): void {
   const filled = (picture: string) => {
     const fill = childXml(childXml(picture, "p:spPr"), FILL_ELEMENTS) ?? "<a:noFill/>";
     return nameOf(fill) === "a:noFill" ? setShapeFill(picture, ground) : picture;
   };
+  const rels = archive.readRels(slide);
+  const isDrawing = (picture: string) =>
+    /\.[ew]m[fz]$/i.test(
+      rels.get(ownAttribute(elementXml(picture, "a:blip"), "r:embed") ?? "")?.target ?? "",
+    );
   editPart(archive, slide, xml =>
-    editElements(xml, "p:oleObj", object => editElement(object, "p:pic", filled)),
+    editElements(
+      editElements(xml, "p:oleObj", object => editElement(object, "p:pic", filled)),
+      "p:pic",
+      picture => (isDrawing(picture) ? filled(picture) : picture),
+    ),
   );
-  for (const { type, target } of archive.readRels(slide).values())
+  for (const { type, target } of rels.values())
     if (type.endsWith("/vmlDrawing"))
       editPart(archive, resolveRelTarget(slide, target), xml =>
         editElements(xml, "v:shape", shape => withLegacyFill(shape, ground)),
