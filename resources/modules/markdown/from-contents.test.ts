@@ -4,8 +4,6 @@ import { readWords } from "../common/copied/read-html.ts";
 import { markdownOf } from "./from-contents.ts";
 
 vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
-// jsdom knows no equations.
-vi.stubGlobal("MathMLElement", class {});
 
 // biome-ignore format: a table
 test.each([

@@ -4,8 +4,6 @@ import type { Block, Look } from "./content.ts";
 import { readWords } from "./read-html.ts";
 
 vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
-// jsdom knows no equations.
-vi.stubGlobal("MathMLElement", class {});
 
 const looks = ({ height, link, ...look }: Look) =>
   Object.entries({

@@ -1,6 +1,7 @@
 /** What the tags and styles of a piece of HTML say of its words. */
 import { hexColor, isTinted } from "../../../../main/common/hex-color.ts";
 import { PRESET_COLORS } from "../../../../main/common/preset-colors.ts";
+import { sum } from "../../../../main/common/values.ts";
 import type { Look } from "./content.ts";
 
 /** What is said so far. Colours stay as they were written until it is known which of them mean something. */
@@ -61,6 +62,9 @@ export function colourOf(text: string): string | undefined {
 }
 
 const channelsOf = (hex: string) => [1, 3, 5].map(at => Number.parseInt(hex.slice(at, at + 2), 16));
+
+/** Whether only light letters can be read on it. */
+export const isDark = (hex: string): boolean => sum(channelsOf(hex)) < 330;
 
 /** What is said of the words in an element, by itself and by those around it. */
 export function saidIn(element: HTMLElement, around: Said): Said {

@@ -88,7 +88,8 @@ function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Bl
           !at.keepsSpace && (!last || (last.kind === "text" && /[ \n]$/.test(last.text)));
         write(isAfterSpace ? text.replace(/^ /, "") : text, at.said);
       }
-      if (node instanceof MathMLElement) line.push(equationIn(node, at.said));
+      if (node instanceof Element && node.localName === "math")
+        line.push(equationIn(node, at.said));
       if (!(node instanceof HTMLElement) || UNSEEN.test(node.tagName)) return;
       // Web pages show an equation by other means beside the one that they mean.
       if (node.ariaHidden === "true" && node.parentElement?.querySelector("math")) return;

@@ -11,8 +11,6 @@ import { labelsIn, plainTextOf } from "./plain-text.ts";
 import { sliceOf } from "./slices.ts";
 
 vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
-// jsdom knows no equations.
-vi.stubGlobal("MathMLElement", class {});
 
 const room = { width: 9000, height: 9000 };
 const office = (omml: string) =>

@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import type { DataValidationMeta } from "../../../../main/workbook/records/index.ts";
 import { Session } from "../session.ts";
 import { inputAt, textAt } from "../workbook/cell-texts.ts";
+import { cellAt } from "../workbook/cells.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { changeLines, mergeCells } from "../workbook/lines.ts";
 import {
@@ -366,4 +367,28 @@ test("another workbook is given all digits of a mark, and a class that looks lik
   expect(text).toBe("8,1\t6/1\t9");
   expect(shows(target, "E2 F2 G2 F3")).toEqual(["8,0833", "'6/1", "9", "6/1"]);
   expect(textAt(target.book, target.sheet, at("E2"))).toBe("8,1");
+});
+
+// biome-ignore format: a table
+test.each<[what: string, html: string, cells: Record<string, unknown>]>([
+  ["marked answers", `<p>A. 5 m</p><p>B. <b style="color:red">10 m</b></p><p>C. <span style="background:yellow">15 m</span></p>`, {
+    E2: { value: "A. 5 m", rich: undefined, delta: undefined },
+    E3: { value: "B. 10 m", rich: [{ text: "B. ", bold: false }, { text: "10 m", bold: true, color: "#ff0000" }] },
+    E4: { value: "C. 15 m", delta: { fillColor: "#ffff00" } },
+  }],
+  ["marks of a class", `<style>.x1 {color:red;font-weight:700} .x2 {background:#1F4E79;color:white}</style><table><tr><td class=x2>Tên</td><td class=x2>Điểm</td></tr><tr><td>An</td><td class=x1>4,5</td></tr></table>`, {
+    E2: { value: "Tên", delta: { fillColor: "#1f4e79", fontColor: "#ffffff" } },
+    F3: { value: 4.5, delta: { fontColor: "#ff0000", bold: true } },
+    E3: { value: "An", delta: undefined },
+  }],
+])("%s keep their looks from another program", async (_, html, cells) => {
+  const { body } = new DOMParser().parseFromString(html, "text/html");
+  const lines = [...body.querySelectorAll("p, tr")].map(line =>
+    [...(line.matches("tr") ? line.children : [line])].map(cell => cell.textContent).join("\t"),
+  );
+  const session = new Session(await marks());
+  session.selectRange(range("E2"));
+  await pasteText(session, lines.join("\n"), "all", html);
+  for (const [ref, cell] of Object.entries(cells))
+    expect(cellAt(session.sheet, at(ref)), ref).toMatchObject(cell as object);
 });

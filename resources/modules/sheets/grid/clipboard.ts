@@ -40,6 +40,7 @@ import {
 } from "../workbook/writing.ts";
 import { type Carried, carriedCells, carriedIn } from "./carried-cells.ts";
 import { copiedHtml } from "./copied-html.ts";
+import { type CellLook, inLook, withLooks } from "./copied-looks.ts";
 import { columnsOf } from "./geometry.ts";
 
 const MOST_COPIED = 1_000_000;
@@ -156,7 +157,8 @@ export async function pasteText(
 ): Promise<void> {
   const own = copied && isSameCopy(copied, text, html) ? copied : undefined;
   const table = own ? undefined : tableIn(html);
-  const rows = own?.block.cells ?? withUsualSigns(rowsCopied(text, table, html), html);
+  const theirs = withLooks(own ? [] : rowsCopied(text, table, html), own ? "" : html, !!table);
+  const rows = own?.block.cells ?? withUsualSigns(theirs.rows, html);
   const isStillHere = session.noteHere();
   const range = targetOf(
     session,
@@ -164,7 +166,14 @@ export async function pasteText(
     rows.reduce((most, row) => Math.max(most, row.length), 1),
   );
   if (!own)
-    await session.changeCells(typedRows(rows as string[][], what, carriedIn(html, table)), range);
+    await session.changeCells(
+      typedRows(
+        rows as string[][],
+        carriedIn(html, table),
+        what === "all" ? theirs.looks : undefined,
+      ),
+      range,
+    );
   else if (own.isCut && what === "all") await pasteCut(session, own, range);
   else
     await session.changeCells((sheet, _, book) => {
@@ -193,8 +202,9 @@ function targetOf({ sheet, selection }: Session, height: number, width: number):
 
 function typedRows(
   rows: readonly (readonly string[])[],
-  what: "all" | "values",
   carried: Carried,
+  /** Absent where values alone are pasted. */
+  looks: readonly (readonly CellLook[])[] | undefined,
 ): Parameters<Session["changeCells"]>[0] {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 1);
   const marks = numbers(0, width - 1).map(column =>
@@ -219,8 +229,10 @@ function typedRows(
         !isDay(styleAt(book, sheet, place).numberFormat ?? "");
       const [input, numberFormat] = exact ?? [isClass ? `'${text.trim()}` : text];
       const typed = pastedCell(book, sheet, place, input, exact ? "," : marks[column]);
-      const takesFormat = what === "all" && numberFormat && isGeneral(styleAt(book, sheet, place));
-      const cell = takesFormat ? restyled(typed, { numberFormat }) : typed;
+      const takesFormat = looks && numberFormat && isGeneral(styleAt(book, sheet, place));
+      const formatted = takesFormat ? restyled(typed, { numberFormat }) : typed;
+      const look = looks?.[line % rows.length]?.[column];
+      const cell = look ? inLook(book, formatted, look) : formatted;
       const obstacle = obstacleAt(place, cell);
       if (obstacle && rows.length * width === 1) return undefined;
       if (obstacle) throw obstacle;

@@ -6,6 +6,7 @@ import type { TextRun } from "../../../../main/deck/model/index.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import type { Contents, EquationRun, TextContents } from "../../../../main/deck/writers/index.ts";
 import type { Paragraph, Table } from "../../common/copied/content.ts";
+import { isDark } from "../../common/copied/looks.ts";
 import { tellLost } from "../../common/copied/lost.ts";
 import type { Read } from "../../common/copied/read-html.ts";
 import type { Reply } from "../deck/changes.ts";
@@ -95,10 +96,10 @@ function typeOn({ nodes, scale, background }: SlideRender, points: number): Type
   const runs = (node: RenderNode) => layoutOf(node)?.lines.flatMap(runsOf) ?? [];
   const node = nodes.findLast(one => runs(one).length > 0);
   const run = node && runs(node)[0];
-  const isDark = background.kind === "solid" && /^#[0-7]/.test(background.color);
+  const isOnDark = background.kind === "solid" && /^#[0-7]/.test(background.color);
   return {
     font: run?.fontFamily ?? deck.now.defaultFont ?? "Arial",
-    colour: run?.color ?? (isDark ? "#ffffff" : "#000000"),
+    colour: run?.color ?? (isOnDark ? "#ffffff" : "#000000"),
     size: (points * scale * 4) / 3,
   };
 }
@@ -162,6 +163,3 @@ function tableOf(table: Table, place: Placed, look: { fontSize?: number }): Cont
     cells,
   };
 }
-
-const isDark = (colour: string) =>
-  sum([1, 3, 5].map(at => Number.parseInt(colour.slice(at, at + 2), 16))) < 330;
