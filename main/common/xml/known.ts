@@ -9,6 +9,8 @@ import type { XmlElement, XmlNode } from "./tree.ts";
 export interface Known {
   /** The prefixes of all namespaces that may come. */
   readonly prefixes: ReadonlyMap<string, string>;
+  /** Further ones, with what they mean: a choice of contents may name what it needs by them. */
+  readonly choices?: ReadonlyMap<string, string>;
   /** What prefixes mean that the text does not declare, since it is a part of a larger one. */
   readonly around?: Readonly<Record<string, string>>;
 }
@@ -29,7 +31,10 @@ interface Open {
 }
 
 /** Nothing for a text that no program reads, or that is of an unknown kind as a whole. */
-export function readKnown(text: string, { prefixes, around = {} }: Known): KnownXml | undefined {
+export function readKnown(
+  text: string,
+  { prefixes, choices, around = {} }: Known,
+): KnownXml | undefined {
   const parser = new (saxParser())({
     xmlns: true,
     position: false,
@@ -50,7 +55,7 @@ export function readKnown(text: string, { prefixes, around = {} }: Known): Known
       const known = words.flatMap(word => {
         const [prefix = "", ...rest] = word.split(":");
         const uri = ns[prefix] ?? parser.resolve(prefix);
-        const now = prefixOf(uri);
+        const now = uri && choices?.get(prefix) === uri ? prefix : prefixOf(uri);
         if (now !== prefix && (now || !uri)) differs();
         return now ? [now, ...rest].join(":") : [];
       });
@@ -117,7 +122,7 @@ export function readKnown(text: string, { prefixes, around = {} }: Known): Known
 }
 
 /** The text of an element, which declares all prefixes that nothing around it does. */
-export function writeKnown(root: XmlElement, { prefixes, around = {} }: Known): string {
+export function writeKnown(root: XmlElement, { prefixes, choices, around = {} }: Known): string {
   const used = new Set<string>();
   const note = (name: string) => name.includes(":") && used.add(name.slice(0, name.indexOf(":")));
   const write = (node: XmlNode, declared = ""): string => {
@@ -135,7 +140,8 @@ export function writeKnown(root: XmlElement, { prefixes, around = {} }: Known): 
   };
   write(root);
   const declared = [...used].flatMap(prefix => {
-    const [uri] = [...prefixes].find(([, known]) => known === prefix) ?? [];
+    const [named] = [...prefixes].find(([, known]) => known === prefix) ?? [];
+    const uri = named ?? choices?.get(prefix);
     return !uri || around[prefix] === uri ? [] : ` xmlns:${prefix}="${uri}"`;
   });
   return write(root, declared.join(""));

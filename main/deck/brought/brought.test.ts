@@ -11,7 +11,12 @@ import {
   xfrm,
 } from "../testing/edited-deck.ts";
 import { packageFaults } from "../testing/soundness.ts";
-import { type ElementClipboardItem, exportSlideClip, NAMESPACES } from "../writers/index.ts";
+import {
+  clipsOfContents,
+  type ElementClipboardItem,
+  exportSlideClip,
+  NAMESPACES,
+} from "../writers/index.ts";
 import { asMayCome } from "./index.ts";
 
 const relationships = NAMESPACES.r;
@@ -130,6 +135,14 @@ test.each<[what: string, item: Partial<ElementClipboardItem> & { xml: string }]>
   expect(written).toMatch(/bài/);
   if (item.xml === object)
     expect(firstSlide({ archive, deck }).elements).toMatchObject([{ type: "picture" }]);
+});
+
+test("an equation that was pasted comes with its drawing for programs that know none", () => {
+  const paragraphs = [{ runs: [{ text: "bài" }, { equation: "<m:r><m:t>x</m:t></m:r>" }] }];
+  const contents = { kind: "text", paragraphs, png: "AQ==" } as const;
+  const items = clipsOfContents([{ contents, box: { x: 1, y: 2, cx: 3, cy: 4 } }]);
+  const op = { op: "pasteElements", items, dx: 0, dy: 0 };
+  expect(asMayCome(op)).toEqual(op);
 });
 
 test("what may come stays as it was, to the letter", () => {

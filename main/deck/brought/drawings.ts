@@ -1,11 +1,11 @@
 import { type Known, readKnown, writeKnown } from "../../common/xml/known.ts";
 import { elementsOf, type XmlElement, type XmlNode } from "../../common/xml/tree.ts";
-import { NAMESPACES } from "../writers/index.ts";
+import { EQUATIONS, NAMESPACES } from "../writers/index.ts";
 import { ACTION, COMMAND, CONTENTS, NAMES, OLD_DRAWING, PREFIXES } from "./list.ts";
 
-const { a, p, r } = NAMESPACES;
-const whole: Known = { prefixes: PREFIXES };
-const piece: Known = { prefixes: PREFIXES, around: { a, p, r } };
+const { a, a14, p, r } = NAMESPACES;
+const whole: Known = { prefixes: PREFIXES, choices: new Map([[EQUATIONS, a14]]) };
+const piece: Known = { ...whole, around: { a, p, r } };
 
 type Held = (element: XmlElement) => XmlElement | undefined;
 

@@ -9,6 +9,7 @@ export const NAMESPACES = {
   p: `${schemas}/presentationml/2006/main`,
   mc: `${schemas}/markup-compatibility/2006`,
   a16: "http://schemas.microsoft.com/office/drawing/2014/main",
+  a14: "http://schemas.microsoft.com/office/drawing/2010/main",
   p14: "http://schemas.microsoft.com/office/powerpoint/2010/main",
   p159: "http://schemas.microsoft.com/office/powerpoint/2015/09/main",
   c: `${schemas}/drawingml/2006/chart`,
@@ -24,3 +25,9 @@ export const SLIDE_NAMESPACES = {
   "xmlns:r": NAMESPACES.r,
   "xmlns:p": NAMESPACES.p,
 } as const;
+
+/**
+ * By this a choice of contents names `a14`. LibreOffice knows the usual prefix by its letters, and then shows a text
+ * without its equations.
+ */
+export const EQUATIONS = "eq";

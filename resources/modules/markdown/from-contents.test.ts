@@ -11,6 +11,8 @@ test.each([
   ["<ul><li>một<ul><li>trong</ul><li>hai</ul><p>hết</p>", "- một\n    - trong\n- hai\n\nhết"],
   ["<ol start=3><li>ba<li>bốn</ol>", "3. ba\n4. bốn"],
   ["<ol type=A><li>Đúng<li>Sai</ol>", "A. Đúng\n\nB. Sai"],
+  ["<ol type=A><li>Đúng<ul><li>vì thế</ul><li>Sai</ol>", "A. Đúng\n\n- vì thế\n\nB. Sai"],
+  ["<ol><li>Câu<ol type=A><li>Đúng</ol><li>Câu</ol>", "1. Câu\n\n    A. Đúng\n\n2. Câu"],
   ["<p><b>Đáp án: </b><span style='color:red'>A</span></p>", "**Đáp án: A**"],
   ["<p>x<sup>2</sup> và y<sub>A</sub></p>", "x² và y<sub>A</sub>"],
   ["<p># một</p><p>2*3*4, *a*, a_b, _c_</p>", "\\# một\n\n2*3*4, \\*a\\*, a_b, \\_c\\_"],

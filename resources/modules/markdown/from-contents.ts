@@ -119,19 +119,23 @@ export function markdownOf(blocks: readonly Block[], pictures: References = new 
   const items = itemsIn(blocks);
   let text = "";
   let wasItem = false;
+  /** By its level, whether the list that is open there is one in Markdown too. */
+  const open: boolean[] = [];
   for (const block of blocks) {
     if (block.kind === "table") {
       text += `${text && "\n\n"}${tableOf(block, pictures)}`;
       wasItem = false;
       continue;
     }
-    const { heading, list, goesOn } = block;
+    const { heading, list } = block;
     const item = items.get(block);
     const line = lineOf(block, pictures, heading !== undefined).replaceAll("\n", "  \n");
     if (!line) continue;
     // Markdown counts with digits alone.
     const isItem = item !== undefined && !list?.letters;
-    const inset = "    ".repeat(isItem ? (list?.level ?? 0) : goesOn && list ? list.level + 1 : 0);
+    open.length = list ? list.level + Number(!item) : 0;
+    const inset = "    ".repeat(open.filter(Boolean).length);
+    if (list && item) open[list.level] = isItem;
     const label = isItem
       ? list?.isOrdered
         ? `${item.label} `

@@ -6,7 +6,7 @@ import { newNonVisualXml } from "../element/append.ts";
 import { PICTURE_PART_TYPES, pictureXml } from "../element/new-picture.ts";
 import { presetGeometryXml } from "../element/new-shape.ts";
 import { uprightTransform, xfrmXml } from "../element/transform.ts";
-import { NAMESPACES } from "../namespaces.ts";
+import { EQUATIONS, NAMESPACES } from "../namespaces.ts";
 import { blipContentXml, fillXml, opaque } from "../paint/fill.ts";
 import { DEFAULT_TABLE_STYLE_ID } from "../table/styles-part.ts";
 import { paragraphXml, runXml } from "../text/text-xml.ts";
@@ -53,7 +53,6 @@ export interface PictureContents {
 export type Contents = TextContents | TableContents | PictureContents;
 
 const MATH = "http://schemas.openxmlformats.org/officeDocument/2006/math";
-const DRAWING_2010 = "http://schemas.microsoft.com/office/drawing/2010/main";
 /** The font in which programs draw equations. It stands behind what a run says as one of an equation. */
 const MATH_FONT = '<a:rPr><a:latin typeface="Cambria Math"/></a:rPr>';
 const PICTURE_ID = "rId1";
@@ -93,8 +92,7 @@ function textClip({ paragraphs, png }: TextContents, box: Box): Clip {
     xmlElement("a:blipFill", {}, blipContentXml(PICTURE_ID)),
     "<a:bodyPr/><a:lstStyle/><a:p><a:r><a:t> </a:t></a:r></a:p>",
   );
-  // LibreOffice knows the usual prefix by its letters, and then shows the text without its equations.
-  const choice = `<mc:Choice xmlns:eq="${DRAWING_2010}" Requires="eq">${text}</mc:Choice>`;
+  const choice = `<mc:Choice xmlns:${EQUATIONS}="${NAMESPACES.a14}" Requires="${EQUATIONS}">${text}</mc:Choice>`;
   return {
     xml: `<mc:AlternateContent xmlns:mc="${NAMESPACES.mc}">${choice}<mc:Fallback>${drawing}</mc:Fallback></mc:AlternateContent>`,
     picture: { base64: png, ext: "png" },
@@ -112,7 +110,7 @@ function equationXml(equation: string): string {
   const content = equation
     .replace(/<m:r>(<m:rPr>.*?<\/m:rPr>|<m:rPr\/>)?/gs, `$&${MATH_FONT}`)
     .replace(/<m:t xml:space="preserve">/g, "<m:t>");
-  return `<a14:m xmlns:a14="${DRAWING_2010}"><m:oMath xmlns:m="${MATH}">${content}</m:oMath></a14:m>`;
+  return `<a14:m xmlns:a14="${NAMESPACES.a14}"><m:oMath xmlns:m="${MATH}">${content}</m:oMath></a14:m>`;
 }
 
 function tableClip(table: TableContents, box: Box): Clip {

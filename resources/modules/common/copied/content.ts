@@ -116,3 +116,22 @@ const isSaid = (piece: Piece) => piece.kind !== "text" || piece.text.trim() !== 
 
 /** Whether a table is more than one text. */
 export const hasCells = ({ rows }: Table): boolean => rows.length > 1 || (rows[0]?.length ?? 0) > 1;
+
+const piecesIn = (blocks: readonly Block[]): Piece[] =>
+  blocks.flatMap(block =>
+    block.kind === "paragraph"
+      ? block.pieces
+      : block.rows.flatMap((places, row) =>
+          places.flatMap((place, column) =>
+            place && begins(place, row, column) ? piecesIn(place.cell.blocks) : [],
+          ),
+        ),
+  );
+
+const MARKING = ["bold", "italic", "underline", "strike", "colour", "highlight"] as const;
+
+/** The looks that set some of the words apart: where the text around has them, the others must not take them. */
+export function looksApart(blocks: readonly Block[]): (typeof MARKING)[number][] {
+  const said = piecesIn(blocks).filter(isSaid);
+  return MARKING.filter(name => new Set(said.map(({ look }) => look[name])).size > 1);
+}

@@ -49,3 +49,14 @@ test("pasted words get a font of today where the paper has an old one", async ()
   const blocks = await blocksOfHtml("<p>học</p>", { looks, room, pPr: "", rPr: "" });
   expect(rPrOf(blocks[0]?.firstChild?.marks ?? [])).toContain('w:ascii="Times New Roman"');
 });
+
+test.each([
+  ["<p><b>Câu 1.</b> Tính</p>", [true, false]],
+  ["<p>Tính</p>", [true]],
+])("pasted among bold words, %s tells the same words apart", async (html, areBold) => {
+  const { source } = await readSource(newDocx());
+  const bold = rPr(w("b"));
+  const [block] = await blocksOfHtml(html, { looks: new Looks(source), room, pPr: "", rPr: bold });
+  const runs = block?.children.map(({ marks }) => /<w:b\/>/.test(rPrOf(marks)));
+  expect(runs).toEqual(areBold);
+});

@@ -1,14 +1,15 @@
 /** HTML, from the clipboard or from the assistant, as blocks. Only its words and their plain looks come along. */
 import type { Node } from "prosemirror-model";
 import { sum } from "../../../../main/common/values.ts";
-import type {
-  Block,
-  CellPlace,
-  List,
-  Look,
-  Paragraph,
-  Piece,
-  Table,
+import {
+  type Block,
+  type CellPlace,
+  type List,
+  type Look,
+  looksApart,
+  type Paragraph,
+  type Piece,
+  type Table,
 } from "../../common/copied/content.ts";
 import { readHtml } from "../../common/copied/read-html.ts";
 import { type ListXml, listXml, newListId } from "../model/lists.ts";
@@ -56,13 +57,24 @@ const markers: Readonly<Record<string, string>> = {
   "#800000": "darkRed", "#808000": "darkYellow", "#808080": "darkGray", "#c0c0c0": "lightGray",
 };
 
+const properties = {
+  bold: ["w:b", "w:bCs"],
+  italic: ["w:i", "w:iCs"],
+  underline: ["w:u"],
+  strike: ["w:strike"],
+  colour: ["w:color"],
+  highlight: ["w:highlight", "w:shd"],
+};
+
 const filling = (colour: string) =>
   `<w:shd w:val="clear" w:color="auto" w:fill="${colour.slice(1).toUpperCase()}"/>`;
 
 export async function blocksOfHtml(html: string, surroundings: Surroundings): Promise<Node[]> {
   const { blocks, lost } = await readHtml(html);
   if (lost > 0) surroundings.miss?.(lost);
-  return nodesOf(blocks, surroundings);
+  const around = looksApart(blocks).flatMap(name => properties[name].map(one => [one, null]));
+  const rPr = changed("w:rPr", surroundings.rPr, Object.fromEntries(around));
+  return nodesOf(blocks, { ...surroundings, rPr });
 }
 
 /** Contents as the blocks of a document. */

@@ -127,7 +127,9 @@ function lookOf({ pieces, fill }: Written): CellLook {
     const look = { ...first.look, bold: first.look.bold || (!ground && !!first.look.highlight) };
     runs.push({ text: shown(pieces.slice(start, at)), look });
   }
-  return { style, runs };
+  // What marks some of the words is no look of the others.
+  const { bold = false, italic = false, underline = false, strikethrough = false } = style;
+  return { style: { ...style, bold, italic, underline, strikethrough }, runs };
 }
 
 /** A cell that has taken a copied text, in its look. */

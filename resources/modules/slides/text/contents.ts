@@ -11,6 +11,7 @@ import {
   type Block,
   begins,
   type List,
+  looksApart,
   type Paragraph,
   type Piece,
 } from "../../common/copied/content.ts";
@@ -63,9 +64,20 @@ function lookOf({ look }: Piece, around: Look): Look {
   };
 }
 
+const plain: Readonly<Record<ReturnType<typeof looksApart>[number], Look>> = {
+  bold: { bold: false },
+  italic: { italic: false },
+  underline: { underline: false },
+  strike: { strike: undefined },
+  colour: { color: undefined, colorFollowsTheme: undefined, colorInherited: undefined },
+  highlight: { highlight: undefined },
+};
+
 /** Puts contents in the selection's place, each paragraph after the first like the one it is in. */
 export function withContents(state: EditorState, blocks: readonly Block[]): Transaction {
-  const { field: _, ...around } = runAt(state).look;
+  const { field: _, ...here } = runAt(state).look;
+  const apart = looksApart(blocks).map(name => plain[name]);
+  const around: Look = Object.assign(here, ...apart);
   const run: RunAttrs = { ...runAt(state), look: around };
   const tr = state.tr.deleteSelection();
   for (const [i, { item, pieces }] of linesOf(blocks).entries()) {
