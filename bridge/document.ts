@@ -20,6 +20,7 @@ export function documentMembers(area: DocumentArea) {
     onSaveNow: event(`${area}:save-now`, "nothing"),
     /** The host of DOCX documents asks for all. */
     pickPicture: request("docs:pick-image"),
+    fontInPlaceOf: request("docs:font-in-place-of"),
     language: request("app:get-language"),
   };
 }

@@ -45,7 +45,8 @@ function outlinesOf(programme: Buffer): (glyph: number) => boolean {
   return glyph => placeOf(glyph + 1) > placeOf(glyph);
 }
 
-function glyphsOf(cmap: Buffer | undefined): GlyphOf {
+/** The glyph that a programme has for a character; 0 for none. */
+export function glyphsOf(cmap: Buffer | undefined): GlyphOf {
   const subtables = cmap ? unicodeSubtables(cmap) : [];
   const withFormat = (format: number) => subtables.find(table => table.readUInt16BE(0) === format);
   const [groups, segments] = [withFormat(12), withFormat(4)];

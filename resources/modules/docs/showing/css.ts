@@ -1,5 +1,7 @@
 /** The measures and colours of a file in the words of CSS. What a file says never reaches a style unchecked. */
+import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import type { DocxBorderSide, StyleSpacing } from "../../../../main/docx/index.ts";
+import { familyInStyles } from "../../common/old-fonts.ts";
 
 export type Declarations = Readonly<Record<string, string | number | false | undefined>>;
 
@@ -65,5 +67,10 @@ export function fontCss(name: string | undefined): Declarations {
   if (!name) return {};
   const [, instead = '"Liberation Serif",serif', leading = 1.149] =
     families.find(([names]) => names.test(name)) ?? [];
-  return { "font-family": `"${name.replace(/["\\\n]/g, "")}",${instead}`, "--leading": leading };
+  return {
+    "font-family": `${familyInStyles(name)},${instead}`,
+    "--leading": leading,
+    // Some of these fonts have a letter under the soft hyphen.
+    hyphens: fontForWords(name) ? "none" : "manual",
+  };
 }
