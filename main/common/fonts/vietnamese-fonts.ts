@@ -77,6 +77,12 @@ export function shownLetters(text: string, family: string): string {
   return isOfCapitals(family) ? shown.toUpperCase() : shown;
 }
 
+/** What one letter of a text shows, for readers that meet them one by one: marks are to be joined to the letter before. */
+export function shownLetter(letter: string, family: string): string {
+  const isMark = isVni(family) && Object.hasOwn(vniMarks, letter.toLowerCase());
+  return isMark ? (vniMarks[letter.toLowerCase()] ?? "") : shownLetters(letter, family);
+}
+
 /** The same as words that any program reads. */
 export const vietnameseText = (text: string, family: string): string =>
   isVni(family) ? shownLetters(text, family).normalize() : shownLetters(text, family);

@@ -1,10 +1,15 @@
+import { mkdtempDisposable, readFile, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { fontFile, table } from "../../common/fonts/testing.ts";
 import { decodedStream, dictAt, loadPdf, nameOf, PDFStream } from "../../common/pdf/index.ts";
+import { loadShaper } from "../../deck/fonts/shaper.ts";
 import { pdfOf } from "../testing.ts";
 import { rewriteCffCharset } from "./cff.ts";
 import { coversText } from "./coverage.ts";
 import { fixOpenTypeFontFiles } from "./font-files.ts";
+import { relettered } from "./relettered.ts";
 import { faceOf, tableOf } from "./sfnt.ts";
 
 const words = (...values: number[]) =>
@@ -55,6 +60,24 @@ test("a face is cut out of its collection", () => {
   const face = faceOf(collection, collection.readUInt32BE(16));
   expect(["glyf", "head"].map(tag => String(tableOf(face, tag)))).toEqual(["other", "h"]);
 });
+
+test.each([
+  [".VnTime", "Mét ng­êi ®­îc th­ëng", "Một người được thưởng"],
+  [".VnTimeH", "§Ò thi häc kú", "ĐỀ THI HỌC KỲ"],
+  ["VNI-Times", "Ngöôøi hoïc sinh lôùp 6A, ÑEÀ THI", "Người học sinh lớp 6A, ĐỀ THI"],
+])("a font in place of %s draws its texts as they read", async (family, written, shown) => {
+  const programme = await readFile("resources/fonts/Carlito-Regular.ttf");
+  expect(await widthOf(await relettered(programme, family), written)).toEqual(
+    await widthOf(programme, shown),
+  );
+});
+
+async function widthOf(programme: Buffer, text: string) {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "tavri-font-"));
+  const path = join(folder.path, "font.ttf");
+  await writeFile(path, programme);
+  return (await loadShaper(path)).shape(text);
+}
 
 /** A CID-keyed font whose list of glyphs stands at byte 30 of its table. */
 function cidFont(glyphs: number, charset: number[]): Buffer {

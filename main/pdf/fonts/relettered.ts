@@ -33,13 +33,12 @@ export function fontInPlaceOf(
   const style = styleKey(bold, italic);
   return made.getOrInsertComputed(`${style} ${family}`, async () => {
     const like = fontForWords(family)?.font.split(" ", 1)[0];
-    if (!like) return null;
-    const drawn = drawnBy(family);
-    const text = drawn.map(([, shown]) => shown).join("");
-    const programme = editFontFor(text, like.toLowerCase(), style);
-    return programme ? relettered(await subsetFont(programme, text + unused), drawn) : null;
+    const programme = like && editFontFor(lettersOf(drawnBy(family)), like.toLowerCase(), style);
+    return programme ? relettered(programme, family) : null;
   });
 }
+
+const lettersOf = (drawn: readonly Drawn[]) => drawn.map(([, shown]) => shown).join("");
 
 function drawnBy(family: string): Drawn[] {
   const asOne = (written: string): Drawn[] => {
@@ -53,8 +52,11 @@ function drawnBy(family: string): Drawn[] {
   ];
 }
 
-function relettered(programme: Buffer, drawn: readonly Drawn[]): Buffer {
-  const glyphOf = glyphsOf(tableOf(programme, "cmap"));
+/** A programme that has the letters of a family, cut down to these and put under the codes of that family. */
+export async function relettered(programme: Buffer, family: string): Promise<Buffer> {
+  const drawn = drawnBy(family);
+  const subset = await subsetFont(programme, lettersOf(drawn) + unused);
+  const glyphOf = glyphsOf(tableOf(subset, "cmap"));
   const glyphs = new Map(drawn.map(([written, shown]) => [written, glyphOf(shown.charCodeAt(0))]));
   const ligatures = Array.from(glyphs, ([[first = "", ...others], shown]): Ligature => {
     return [glyphs.get(first) ?? 0, others.map(one => glyphs.get(one) ?? 0), shown];
@@ -66,7 +68,8 @@ function relettered(programme: Buffer, drawn: readonly Drawn[]): Buffer {
     glyphs.set(softHyphen, visible);
   }
   const characters = codes.map(code => glyphs.get(code) ?? 0);
-  return withTables(programme, {
+  return withTables(subset, {
+    name: nameTable(family),
     cmap: charactersTable(characters),
     GSUB: ligaturesTable(ligatures),
   });
@@ -84,6 +87,14 @@ function table(...fields: readonly (number | Buffer)[]): Buffer {
 }
 
 const tag = (name: string) => [0, 2].map(at => Buffer.from(name, "latin1").readUInt16BE(at));
+
+/** A printed page keeps the codes with this name, by which readers know what they show. */
+function nameTable(name: string): Buffer {
+  const text = Buffer.from(name, "utf16le").swap16();
+  const [family, whole, postScript] = [1, 4, 6];
+  const records = [family, whole, postScript].flatMap(kind => [3, 1, 0x409, kind, text.length, 0]);
+  return Buffer.concat([table(0, 3, 2 * (3 + records.length), ...records), text]);
+}
 
 /** The glyphs of the characters from `firstCode` on. */
 function charactersTable(glyphs: readonly number[]): Buffer {

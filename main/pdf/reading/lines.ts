@@ -46,7 +46,8 @@ function textOf(characters: readonly Character[]): string {
     const blank = isBlank ? " " : "";
     return text + (letter.isStruck ? blank + edge : edge + blank) + letter.text;
   }, "");
-  return ordered.at(-1)?.isStruck ? `${text}~~` : text;
+  // A mark may have been a letter of its own.
+  return (ordered.at(-1)?.isStruck ? `${text}~~` : text).normalize();
 }
 
 /** The lines that pieces make, from the top. */

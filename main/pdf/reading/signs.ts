@@ -1,5 +1,6 @@
-/** What fonts of signs show. A PDF often tells only the code of a sign in its font. */
+/** What fonts of signs show, and those from before Unicode. A PDF often tells only the code of a sign in its font. */
 import { signOf } from "../../common/fonts/symbol-font.ts";
+import { fontForWords, shownLetter } from "../../common/fonts/vietnamese-fonts.ts";
 import { engine, readText } from "../engine/pdfium.ts";
 
 /** The names under which files embed them. */
@@ -34,7 +35,10 @@ function readerFor(font: number): ReadLetter {
   const name = font
     ? readText("utf8", (buffer, length) => engine.FPDFFont_GetBaseFontName(font, buffer, length))
     : "";
-  const family = families.find(([pattern]) => pattern.test(name.replace(/^[A-Z]{6}\+/, "")))?.[1];
+  const fontName = name.replace(/^[A-Z]{6}\+/, "");
+  const family = families.find(([pattern]) => pattern.test(fontName))?.[1];
+  const written = fontName.replace(/[-,](?:bold|italic|regular).*/i, "");
+  if (fontForWords(written)) return letter => shownLetter(letter, written);
   if (family) return letter => (code.test(letter) && signOf(letter, family)) || letter;
   return letter => {
     if (!privateCode.test(letter)) return letter;

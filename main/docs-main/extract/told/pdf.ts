@@ -1,4 +1,9 @@
-import { type PDFDocument, PDFHexString, type PDFPage } from "../../../common/pdf/index.ts";
+import {
+  type PDFDocument,
+  PDFHexString,
+  type PDFPage,
+  type PDFRef,
+} from "../../../common/pdf/index.ts";
 import { pdfOf, pngOf } from "../../../pdf/testing.ts";
 import type { ToldFiles } from "./sorts.ts";
 
@@ -8,11 +13,26 @@ const small = (draw: (page: PDFPage, document: PDFDocument) => unknown) =>
 /** A letter of a font that says only the code of its signs. */
 function drawSign(page: PDFPage, { context }: PDFDocument, font: string, code: string, x: number) {
   const map = `1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <${code}> <F0${code}> endbfchar`;
-  const ToUnicode = context.register(context.stream(map));
-  const dict = context.obj({ Type: "Font", Subtype: "TrueType", BaseFont: font, ToUnicode });
-  const name = page.node.newFontDictionary(font, context.register(dict));
-  const content = context.stream(`BT ${name} 12 Tf ${x} 500 Td <${code}> Tj ET`);
-  page.node.addContentStream(context.register(content));
+  drawCodes(
+    page,
+    context,
+    { BaseFont: font, ToUnicode: context.register(context.stream(map)) },
+    code,
+    x,
+  );
+}
+
+function drawCodes(
+  { node }: PDFPage,
+  context: PDFDocument["context"],
+  font: Record<string, string | PDFRef>,
+  codes: string,
+  x: number,
+) {
+  const dict = context.obj({ Type: "Font", Subtype: "TrueType", ...font });
+  const name = node.newFontDictionary("F", context.register(dict));
+  const content = context.stream(`BT ${name} 12 Tf ${x} 500 Td <${codes}> Tj ET`);
+  node.addContentStream(context.register(content));
 }
 
 export const pdf: ToldFiles = {
@@ -34,6 +54,12 @@ export const pdf: ToldFiles = {
       drawSign(page, document, "Symbol", "DE", 62);
       page.drawText("B", { x: 72, y: 500 });
       drawSign(page, document, "Wingdings", "FC", 84);
+    }),
+  "letters in an older encoding": () =>
+    small((page, { context }) => {
+      const codes = Buffer.from("Nguyeãn", "latin1").toString("hex");
+      const font = { BaseFont: "ABCDEF+VNI-Times,Bold", Encoding: "WinAnsiEncoding" };
+      drawCodes(page, context, font, codes, 50);
     }),
   "a table with empty cells": () =>
     small(page => {
