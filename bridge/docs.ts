@@ -47,7 +47,6 @@ export const hostMembers = {
   },
   menu: { onCommand: event("menu:command"), setState: send("docs:view-menu-state") },
   fontMetrics: request("docs:font-metrics"),
-  fontInPlaceOf: request("docs:font-in-place-of"),
 };
 
 /** What the page of a DOCX document sees as `tavri`. */

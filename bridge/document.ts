@@ -20,7 +20,8 @@ export function documentMembers(area: DocumentArea) {
     onSaveNow: event(`${area}:save-now`, "nothing"),
     /** The host of DOCX documents asks for all. */
     pickPicture: request("docs:pick-image"),
-    fontInPlaceOf: request("docs:font-in-place-of"),
+    /** The host of PDFs makes them for all. */
+    fontInPlaceOf: request("pdf:font-in-place-of"),
     language: request("app:get-language"),
   };
 }

@@ -30,6 +30,7 @@ export const hostMembers = {
     check: request("pdf:validate-text-edits"),
     fonts: request("pdf:list-edit-fonts"),
     canDraw: request("pdf:can-draw-text"),
+    fontInPlaceOf: request("pdf:font-in-place-of"),
     recognise: request("pdf:ocr-page"),
   },
   images: {

@@ -96,11 +96,6 @@ declare module "../define.ts" {
     "docs:discard-password-intents": (upToRevision: number) => { ok: boolean };
 
     "docs:font-metrics": (family: string) => VerticalMetrics | null;
-    /** A font that draws a text as that family from before Unicode does; null where none is needed, or none can. */
-    "docs:font-in-place-of": (
-      family: string,
-      look: { bold: boolean; italic: boolean },
-    ) => Uint8Array | null;
     "docs:pick-image": () => { base64: string; mime: string; name: string } | null;
     /** `metadata`: JSON that a paste gets back, with the size to show in `imageWidthPx` and `imageHeightPx`. */
     "docs:copy-image-to-clipboard": (dataUrl: string, metadata?: string) => boolean;

@@ -192,6 +192,8 @@ declare module "../define.ts" {
       request: On<Pick<PdfEdits, "textEdits" | "textInserts" | "imageEdits">>,
     ) => PdfObstacle | null;
     "pdf:list-edit-fonts": () => string[];
+    /** A font that draws a text as that family from before Unicode does; null where none is needed, or none can. */
+    "pdf:font-in-place-of": (family: string, bold: boolean, italic: boolean) => Uint8Array | null;
     "pdf:can-draw-text": (
       text: string,
       family?: string,

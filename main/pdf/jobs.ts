@@ -35,6 +35,7 @@ import { obstacleTo } from "./save/trial.ts";
 import { validateTextEdits } from "./text/edits.ts";
 
 export { canDrawText, listEditFonts } from "./fonts/installed.ts";
+export { fontInPlaceOf } from "./fonts/relettered.ts";
 export { listPageImages as images } from "./images/find.ts";
 export { renderImagePng as imagePng } from "./images/render.ts";
 export { copiedTexts } from "./reading/copied.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { shownLetters, vietnameseText } from "./vietnamese-fonts.ts";
+import { isWrittenToday, shownLetters, vietnameseText } from "./vietnamese-fonts.ts";
 
 test.each([
   [".VnTime", "C¸c em häc sinh líp 6A, kiÓm tra häc k×", "Các em học sinh lớp 6A, kiểm tra học kì"],
@@ -10,8 +10,17 @@ test.each([
     "Các em học sinh lớp 6A, nước, nghĩa, ĐỀ THI",
   ],
   ["Times New Roman", "häc", "häc"],
+  [".VnTime", "häc trả lời", "học trả lời"],
 ])("%s shows %s as %s", (family, written, shown) => {
   expect(vietnameseText(written, family)).toBe(shown);
+});
+
+test.each([
+  [["Câu 1: đã trả lời", "NguyÔn"], true],
+  [["C©u 1", "häc kú", "mới"], false],
+  [["Bài 1"], false],
+])("%j are letters of today: %s", (texts, isToday) => {
+  expect(isWrittenToday(texts)).toBe(isToday);
 });
 
 test.each([

@@ -69,11 +69,35 @@ const isVn = (family: string) => /^\.vn/i.test(family);
 /** The capitals with marks have fonts of their own. */
 const isOfCapitals = (family: string) => isVn(family) && /h$/i.test(family);
 
-/** What a text in that font shows, each letter in the place of its code; a text in any other font stays as it is. */
+/** Letters that none of these fonts has. Who typed them has written with those of today. */
+const ofToday = /[ăđơư\u1ea0-\u1ef9]/i;
+/** What only stands for other letters: Vietnamese has none of these. */
+const ofOldFonts = /[\u00a1-\u00bfÄ-ÇËÎÏÑÖ-ØÛÜÞßä-çëîïðñö-øûüþÿ]/;
+
+/**
+ * Whether texts in one of these fonts are written with the letters of today all the same, as most words say that tell:
+ * a computer without the font lets its user type on like that.
+ */
+export function isWrittenToday(texts: Iterable<string>): boolean {
+  let more = 0;
+  for (const text of texts)
+    for (const word of text.split(/\s+/))
+      more += ofToday.test(word) ? 1 : ofOldFonts.test(word) ? -1 : 0;
+  return more > 0;
+}
+
+/**
+ * What a text in that font shows, each letter in the place of its code. A text in any other font stays as it is, and so
+ * does a word with letters of today.
+ */
 export function shownLetters(text: string, family: string): string {
-  if (isVni(family)) return text.replace(vniPairs, written => vni.get(written) ?? "");
-  if (!isVn(family)) return text;
-  const shown = Array.from(text, letter => vn.get(letter) ?? letter).join("");
+  if (!isVni(family) && !isVn(family)) return text;
+  return text.replace(/\S+/g, word => (ofToday.test(word) ? word : shownWord(word, family)));
+}
+
+function shownWord(word: string, family: string): string {
+  if (isVni(family)) return word.replace(vniPairs, written => vni.get(written) ?? "");
+  const shown = Array.from(word, letter => vn.get(letter) ?? letter).join("");
   return isOfCapitals(family) ? shown.toUpperCase() : shown;
 }
 

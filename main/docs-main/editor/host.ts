@@ -39,10 +39,6 @@ const channels: HandlersOf<typeof hostMembers, Page> = {
 
   "docs:font-metrics": (_, family) =>
     typeof family === "string" ? fontVerticalMetrics(family) : null,
-  "docs:font-in-place-of": async (_, family, { bold, italic }) => {
-    const { fontInPlaceOf } = await import("../../pdf/fonts/relettered.ts");
-    return fontInPlaceOf(String(family), { bold, italic });
-  },
   "docs:pick-image": pickImage,
   "docs:copy-image-to-clipboard": (_, url, metadata) => copyImageToClipboard(url, metadata),
   "docs:print": print,

@@ -28,7 +28,8 @@ const made = new Map<string, Promise<Uint8Array | null>>();
  */
 export function fontInPlaceOf(
   family: string,
-  { bold, italic }: { bold: boolean; italic: boolean },
+  bold: boolean,
+  italic: boolean,
 ): Promise<Uint8Array | null> {
   const style = styleKey(bold, italic);
   return made.getOrInsertComputed(`${style} ${family}`, async () => {

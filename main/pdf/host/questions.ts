@@ -22,6 +22,8 @@ export const questionChannels = {
   "pdf:try-edits": (page, { path, ...edits }) =>
     withSnapshot(page, path, known => work("tryEdits", known, edits)),
   "pdf:list-edit-fonts": () => work("listEditFonts"),
+  "pdf:font-in-place-of": (_, family, bold, italic) =>
+    work("fontInPlaceOf", String(family), bold === true, italic === true),
   "pdf:can-draw-text": (_, text, family, bold, italic) => {
     if (typeof text !== "string") return false;
     const chosen = typeof family === "string" ? family : undefined;

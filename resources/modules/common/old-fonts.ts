@@ -20,15 +20,15 @@ export async function loadOldFonts(families: Iterable<string>): Promise<void> {
 
 const load = (family: string) =>
   Promise.allSettled(
-    [false, true].flatMap(bold => [false, true].map(italic => loadFace(family, { bold, italic }))),
+    [false, true].flatMap(bold => [false, true].map(italic => loadFace(family, bold, italic))),
   );
 
-async function loadFace(family: string, look: { bold: boolean; italic: boolean }): Promise<void> {
-  const bytes = (await host.fontInPlaceOf(family, look)) as Uint8Array<ArrayBuffer> | null;
+async function loadFace(family: string, bold: boolean, italic: boolean): Promise<void> {
+  const bytes = (await host.fontInPlaceOf(family, bold, italic)) as Uint8Array<ArrayBuffer> | null;
   if (!bytes) return;
   const style = {
-    weight: look.bold ? "bold" : "normal",
-    style: look.italic ? "italic" : "normal",
+    weight: bold ? "bold" : "normal",
+    style: italic ? "italic" : "normal",
   };
   const faces = [
     new FontFace(inPlaceOf(family), bytes, style),

@@ -7,7 +7,8 @@ import { loadOldFonts } from "../../common/old-fonts.ts";
 import { Editor } from "../editing/editor.ts";
 import { blocksOfHtml } from "../editing/html.ts";
 import { roomAt } from "../editing/insert.ts";
-import { readSource, type Source } from "../model/source.ts";
+import { readSource } from "../model/source.ts";
+import { oldFontsIn } from "../showing/old-fonts.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { Workspace } from "../workspace.tsx";
@@ -22,15 +23,6 @@ type Shown =
 const painted = () =>
   new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)));
 
-/** Those from before Unicode, also of the edges of its pages. */
-async function oldFontsIn({ documentXml, stylesXml, context }: Source): Promise<Set<string>> {
-  const table = await context.zip.text("word/fontTable.xml").catch(() => undefined);
-  const named = [documentXml, stylesXml, table ?? ""].flatMap(xml => [
-    ...xml.matchAll(/="((?:\.vn|vni[- ])[^"]*)"/gi),
-  ]);
-  return new Set(named.map(([, name = ""]) => name));
-}
-
 /** Reads a document, or makes a blank one; `show` has its first pages before the rest is read. */
 async function load(
   result: DocsOpenResult | null,
@@ -39,8 +31,8 @@ async function load(
   if (result && "needsPassword" in result) return void show({ locked: result });
   let file: DocumentFile | undefined;
   const begin: Parameters<typeof readSource>[1] = async (source, doc) => {
-    await loadOldFonts(await oldFontsIn(source));
     const editor = new Editor(source, doc);
+    await loadOldFonts(await oldFontsIn(editor));
     await editor.layout.margins.load();
     file = new DocumentFile(editor, result);
     show({ file });

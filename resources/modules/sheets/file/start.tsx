@@ -2,7 +2,6 @@ import { useEffect, useState } from "react";
 import type { RecoveryPromptPayload } from "../../../../bridge/records/sheets.ts";
 import { Button, Dialog, Spinner } from "../../../../ui/index.ts";
 import { failedToRead, NotOpened, notices } from "../../common/index.ts";
-import { loadOldFonts } from "../../common/old-fonts.ts";
 import { loadFonts } from "../grid/text-measure.ts";
 import { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
@@ -22,7 +21,6 @@ export function Start() {
     try {
       const [book] = await Promise.all([find(), loadFonts()]);
       if (!book) return setProblem(texts.noWorkbook);
-      await loadOldFonts(new Set(book.file.styles.map(({ fontFamily = "" }) => fontFamily)));
       setSession(new Session(book));
       if (book.file.lostFormats) notices.note(texts.lostFormats);
     } catch (error) {

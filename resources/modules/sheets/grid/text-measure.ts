@@ -1,4 +1,3 @@
-import { familyInStyles } from "../../common/old-fonts.ts";
 import type { Style } from "../workbook/model.ts";
 
 export const PIXELS_PER_POINT = 4 / 3;
@@ -12,7 +11,8 @@ const context = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRen
 let currentFont = "";
 
 /** Carlito comes with the page, and is as wide as Calibri. */
-export const familyOf = (name = "Calibri") => `${familyInStyles(name)}, Carlito, sans-serif`;
+export const familyOf = (name = "Calibri") =>
+  `"${name.replace(/["\\]/g, "")}", Carlito, sans-serif`;
 
 export function fontOf(
   { bold, italic, fontSize = 11, fontFamily }: Font,
