@@ -112,8 +112,8 @@ export async function staticFormFills(path: string) {
 }
 
 export function insertPages(source: string, path: string, other: string, after: number) {
-  return inPlace(openDrawn(source), path, async document =>
-    insertPdfPages(document, await openDrawn(other), after),
+  return inPlace(openDrawn(openObjects(source)), path, async document =>
+    insertPdfPages(document, await openDrawn(openShown(other)), after),
   );
 }
 
@@ -122,16 +122,13 @@ export function insertBlankPage(source: string, path: string, after: number) {
 }
 
 export function replacePages(source: string, path: string, other: string, pages: number[]) {
-  return inPlace(openDrawn(source), path, async document =>
-    replacePdfPages(document, await openDrawn(other), pages),
+  return inPlace(openDrawn(openObjects(source)), path, async document =>
+    replacePdfPages(document, await openDrawn(openShown(other)), pages),
   );
 }
 
-export async function resizePages(source: string, path: string, width: number, height: number) {
-  const document = await openObjects(source);
-  const cropped = croppedPages(document);
-  const opened = cropped.length ? openObjects(await withoutUnseen(source, cropped)) : document;
-  return inPlace(opened, path, document => resizePdfPages(document, width, height));
+export function resizePages(source: string, path: string, width: number, height: number) {
+  return inPlace(openShown(source), path, document => resizePdfPages(document, width, height));
 }
 
 export function cropPages(source: string, path: string, pages: number[], rect: PageFractions) {
@@ -139,30 +136,34 @@ export function cropPages(source: string, path: string, pages: number[], rect: P
 }
 
 export async function extractPages(path: string, pages: number[], to: Output) {
-  return write(await extractPdfPages(await openDrawn(path), pages), to);
+  return write(await extractPdfPages(await openDrawn(openShown(path, pages)), pages), to);
 }
 
 export async function appendPdfs(path: string, others: string[], to: Output) {
-  const document = await openDrawn(path);
+  const document = await openDrawn(openShown(path));
   let appendedCount = 0;
   for (const other of others) {
-    appendedCount += insertPdfPages(document, await openDrawn(other), Number.POSITIVE_INFINITY);
+    appendedCount += insertPdfPages(
+      document,
+      await openDrawn(openShown(other)),
+      Number.POSITIVE_INFINITY,
+    );
   }
   return { savedPath: await write(document, to), appendedCount };
 }
 
 export async function mergePages(path: string, options: NUpOptions, to: Output) {
-  return write(await mergePagesNUp(await openDrawn(path), options), to);
+  return write(await mergePagesNUp(await openDrawn(openShown(path)), options), to);
 }
 
 export async function splitPages(path: string, perPage: number, to: Output) {
-  return write(await splitPagesGrid(await openDrawn(path), perPage), to);
+  return write(await splitPagesGrid(await openDrawn(openShown(path)), perPage), to);
 }
 
 /** Gives the paths of the parts, whose names are the given one with their numbers. */
 export async function splitPdf(path: string, chunkSize: number, { folder, name }: Output) {
   const paths: string[] = [];
-  for await (const part of splitPdfChunks(await openDrawn(path), chunkSize)) {
+  for await (const part of splitPdfChunks(await openDrawn(openShown(path)), chunkSize)) {
     paths.push(await write(part, { folder, name: `${name}-${paths.length + 1}.pdf` }));
   }
   return paths;
@@ -171,16 +172,23 @@ export async function splitPdf(path: string, chunkSize: number, { folder, name }
 const isEmpty = (edits: PdfEdits) =>
   Object.values(edits).every(list => !list || (Array.isArray(list) && !list.length));
 
-/** To have pages copied from it, or put into it. */
-async function openDrawn(path: string): Promise<PDFDocument> {
+/** Without what was cropped off the pages, or off some of them: whoever gets them elsewhere could copy it. */
+async function openShown(path: string, pages?: readonly number[]): Promise<PDFDocument> {
   const document = await openObjects(path);
+  const cropped = croppedPages(document).filter(index => pages?.includes(index) ?? true);
+  return cropped.length ? openObjects(await withoutUnseen(path, cropped)) : document;
+}
+
+/** To have pages copied from it, or put into it. */
+async function openDrawn(opened: Promise<PDFDocument>): Promise<PDFDocument> {
+  const document = await opened;
   await drawAllLooks(document);
   return document;
 }
 
 /** Writes what a change makes of a document over the file at the path. */
 async function inPlace<T>(
-  opened: PDFDocument | Promise<PDFDocument>,
+  opened: Promise<PDFDocument>,
   path: string,
   change: (document: PDFDocument) => T,
 ): Promise<Awaited<T>> {

@@ -417,6 +417,21 @@ test("two pages that share what draws them get another size once, and show no mo
   ]);
 });
 
+test.each([
+  ["extract-pages", { pages: [0] }],
+  ["merge-pages", { perSheet: 2 }],
+  ["split-pages", { perPage: 2 }],
+])("%s %j leaves behind what was cropped off", async (channel, request) => {
+  await open(
+    await pdfOf(["Question"], ([page]) => {
+      page.drawText("Answer", { x: 50, y: 100 });
+      page.setCropBox(0, 300, 400, 300);
+    }),
+  );
+  const { savedPath } = await tool(channel, request);
+  expect(await textsIn(savedPath)).not.toContain("Answer");
+});
+
 test("what was cut off a page stays away at another size, and so do the stamps there", async () => {
   await open(
     await pdfOf([""], ([page]) => {

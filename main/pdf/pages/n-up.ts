@@ -16,7 +16,7 @@ import {
   PDFStream,
   pagesOf,
 } from "../../common/pdf/index.ts";
-import { boundsOf, textInsertAxes } from "../geometry.ts";
+import { boundsOf, common, textInsertAxes } from "../geometry.ts";
 import { drawnBox, rotationOf } from "../objects/annotations.ts";
 import { documentOf } from "./arrange.ts";
 import { boxOf, nUpGrid } from "./boxes.ts";
@@ -84,7 +84,9 @@ function formOf(page: PDFPage): PDFStream {
   const plain = context.stream(packed, { ...form, Resources, Group, Filter: "FlateDecode" });
   const whole = drawing([
     [plain, BBox],
-    ...entriesAt(page.node, "Annots").flatMap(entry => lookOf(context.lookup(entry))),
+    ...entriesAt(page.node, "Annots")
+      .flatMap(entry => lookOf(context.lookup(entry)))
+      .filter(([, place]) => common(place, BBox)),
   ]);
   const Matrix = [...textInsertAxes(-rotationOf(page)), 0, 0];
   return context.stream(whole.content.join("\n"), { ...form, Matrix, Resources: whole.Resources });
