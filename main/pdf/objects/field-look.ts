@@ -7,9 +7,11 @@ import {
   nameOf,
   numbersAt,
   type PDFDict,
+  PDFHexString,
   PDFNumber,
   type PDFObject,
   PDFStream,
+  PDFString,
 } from "../../common/pdf/index.ts";
 import {
   after,
@@ -70,6 +72,28 @@ export function lookWith(field: PDFDict, words: Words, isLeftToReaders: boolean)
   return context.register(
     context.stream(Buffer.from(content, "latin1"), { ...entries, Resources }),
   );
+}
+
+/** Whether the field's own drawing has these words already, and the ground or border that readers would give it. */
+export function isDrawnAs(field: PDFDict, text: string): boolean {
+  const look = dictAt(field, "AP")?.lookup(nameOf("N"));
+  const content =
+    look instanceof PDFStream && attempt(() => decodedStream(look).toString("latin1"));
+  if (typeof content !== "string") return false;
+  const operations = operationsOf(content);
+  const shown = operations.filter(({ name }) => /^(?:T[Jj]|['"])$/.test(name));
+  const words = shown.flatMap(({ operands }) => operands.map(wordsOf)).join("");
+  const { before, after } = withoutWords(content, operations);
+  const isFramed = [...before, ...after].some(one => /(?:^|\s)(?:[SsFfBb]\*?|Do)$/.test(one));
+  const lettersOf = (all: string) => all.replace(/\s/g, "");
+  return lettersOf(words) === lettersOf(text) && (isFramed || !hasFrame(field));
+}
+
+/** What an operand says in a font with the usual codes; nothing where it is no text. */
+function wordsOf(operand: string): string {
+  const inner = operand.slice(1, -1);
+  if (operand.startsWith("(")) return PDFString.of(inner).decodeText();
+  return operand.startsWith("<") ? PDFHexString.of(inner).decodeText() : "";
 }
 
 /** How far it is turned counter-clockwise, in degrees. */

@@ -17,7 +17,7 @@ import {
 import { canDrawText } from "../fonts/installed.ts";
 import { drawButton, lacksState } from "./buttons.ts";
 import { fontsFor, type WritingFont } from "./field-font.ts";
-import { lookWith } from "./field-look.ts";
+import { isDrawnAs, lookWith } from "./field-look.ts";
 import { contentOf, fontOf, plain, shownIn, styleOf } from "./field-words.ts";
 import {
   boxesOf,
@@ -46,7 +46,7 @@ export async function drawFields(
   const form = dictAt(document.catalog, "AcroForm");
   const isLeftToReaders = form?.lookup(needAppearances) === PDFBool.True;
   const waiting = [...fields.values()].flat().filter(field => {
-    const isStale = changed.has(field) || isLeftToReaders;
+    const isStale = changed.has(field) || (isLeftToReaders && !isUpToDate(field));
     if (isStale && !isButton(field)) return true;
     if (isStale && boxesOf(field).some(({ dict }) => lacksState(dict, isLeftToReaders)))
       return true;
@@ -124,6 +124,11 @@ export async function drawComments(document: PDFDocument): Promise<void> {
     const N = font && attempt(() => lookWith(field, { ...words, font }, false));
     if (N) comment.set(nameOf("AP"), context.obj({ N }));
   }
+}
+
+/** Many files leave the drawing to their readers, and have it all the same. */
+function isUpToDate(field: FormField): boolean {
+  return !isButton(field) && boxesOf(field).every(({ dict }) => isDrawnAs(dict, shownIn(field)));
 }
 
 function holdsValue({ acroField }: FormField): boolean {

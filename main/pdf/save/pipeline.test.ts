@@ -409,8 +409,15 @@ test("what the other fields hold is drawn too where the file left it to its read
         context.obj({ Subtype: "Widget", Rect: [9, 9, 99, 29], AP: { N: empty }, ...more }),
       );
     const kept = field({ FT: "Tx", T: PDFString.of("kept"), V: PDFString.of("8A") });
+    const said = context.register(context.stream("/Tx BMC BT 5 7 Td (7) Tj (C) Tj ET EMC"));
+    const drawn = field({
+      FT: "Tx",
+      T: PDFString.of("drawn"),
+      V: PDFString.of("7C"),
+      AP: { N: said },
+    });
     const untyped = field({ T: PDFString.of("untyped"), Parent: catalog.get(nameOf("Pages")) });
-    for (const one of [kept, field({ FT: "Tx", T: PDFString.of("new") }), untyped])
+    for (const one of [kept, field({ FT: "Tx", T: PDFString.of("new") }), drawn, untyped])
       page.node.addAnnot(one);
     catalog.set(nameOf("AcroForm"), context.obj({ Fields: [kept], NeedAppearances: true }));
   });
@@ -419,6 +426,7 @@ test("what the other fields hold is drawn too where the file left it to its read
   expect(looks).toEqual([
     expect.stringContaining("<3841> Tj"),
     expect.stringContaining("<3942> Tj"),
+    "/Tx BMC BT 5 7 Td (7) Tj (C) Tj ET EMC",
     "/Tx BMC EMC",
   ]);
   expect(await holds(bytes, "NeedAppearances")).toBe(false);
