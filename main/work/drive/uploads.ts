@@ -71,6 +71,9 @@ export async function uploadFile(page: Page, file: LocalFile): Promise<void> {
   }
 }
 
+/** With the pauses between them, a piece bears a line that is gone for twenty seconds. */
+const shortBreaks = 6;
+
 async function send({ chaId, ten, duongDan }: LocalFile): Promise<void> {
   // A folder opens like a file and fails only when it is sent, which would look like a broken network.
   if ((await stat(duongDan)).isDirectory()) throw new Error(text("isFolder", { name: ten }));
@@ -82,6 +85,7 @@ async function send({ chaId, ten, duongDan }: LocalFile): Promise<void> {
         file: source,
         fileName: ten,
         uuid: randomUUID(),
+        options: { retries: shortBreaks },
       }),
     ),
   );
