@@ -1,3 +1,4 @@
+import { fontForWords } from "../../common/fonts/vietnamese-fonts.ts";
 import { piecesIn } from "../../common/told/pieces.ts";
 import type { Paragraph } from "../model/index.ts";
 import type { EditParagraph, EditRun } from "../writers/index.ts";
@@ -113,10 +114,13 @@ function piecesOf({ kept }: Source, { told, runs }: ToldStretch): Piece[] {
 }
 
 function writtenRuns({ kept }: Source, text: string, srcRun: number): EditRun[] {
-  const { baseline, strike } = kept.runs[srcRun] ?? {};
+  const { baseline, strike, fontFamily = "" } = kept.runs[srcRun] ?? {};
+  // A font from before Unicode would show them as other letters.
+  const like = /[^ -~]/.test(text) ? fontForWords(fontFamily) : undefined;
   return piecesIn(text).map(({ text, height, struck }) => ({
-    text,
+    text: like?.caps ? text.toUpperCase() : text,
     srcRun,
+    ...(like && { fontFamily: like.font }),
     ...((height || baseline) && { baseline: height ? baselines[height] : 0 }),
     ...((struck || strike) && { strike: struck }),
   }));
@@ -137,6 +141,7 @@ function joined(runs: readonly EditRun[]): EditRun[] {
     const isSame =
       before?.srcRun === run.srcRun &&
       before?.baseline === run.baseline &&
+      before?.fontFamily === run.fontFamily &&
       before?.strike === run.strike;
     if (before && isSame) before.text += run.text;
     else all.push({ ...run });

@@ -110,6 +110,9 @@ const bold = `<a:rPr b="1" i="0"/>`;
 const level = `<a:rPr b="0" i="0" baseline="0"/>`;
 const boldUp = `<a:rPr baseline="30000" b="1" i="0"/>`;
 const plain = `<a:rPr b="0" i="0"/>`;
+const inFont = (font: string, ...slots: string[]) =>
+  `<a:rPr b="0" i="0">${slots.map(slot => `<a:${slot} typeface="${font}"/>`).join("")}</a:rPr>`;
+const old = inFont(".VnTime", "latin");
 const letters = `<a:pPr><a:buAutoNum type="alphaUcPeriod"/></a:pPr>`;
 
 test.each([
@@ -137,6 +140,12 @@ test.each([
     p(run("\uf0de", `<a:rPr b="0" i="0"><a:latin typeface="Symbol"/></a:rPr>`), run(" A", plain)),
     ["⇔ B"],
     p(run("⇔ B", plain)),
+  ],
+  [
+    "new letters in an old font take one that has them",
+    p(run("häc to¸n", old)),
+    ["học hát"],
+    p(run("häc ", old), run("hát", inFont("Times New Roman", "latin", "ea", "cs"))),
   ],
 ])("%s", (_, text, lines, written) => {
   const paragraphs = lines.map(line => ({ runs: [{ text: line }] }));
