@@ -90,6 +90,7 @@ test.each([
   ["struck-out and hidden words", p(say("10", w("strike")), say("12"), say("x", w("vanish"))), "~~10~~12"],
   ["a sign among letters of its font", p(r(rPr(w("rFonts", 'ascii="Symbol"')), t("a "), w("sym", 'font="Symbol" char="F0B3"'))), "α ≥"],
   ["one sign and one blank among letters of Symbol", p(say("a\u00a0= b\uf0f0", w("rFonts", 'ascii="Symbol"'))), "α\u00a0= β⟦sign⟧"],
+  ["soft hyphens, which are letters in some old fonts", p(r(t("giáo"), "<w:softHyphen/>", t("viên ")), r(rPr(w("rFonts", 'ascii=".VnTime"')), t("ng"), "<w:softHyphen/>", t("êi"))), "giáoviên người"],
   ["a sign among letters of an old font", p(say("häc \uf0b3 ©", w("rFonts", 'ascii=".VnTime"'))), "học ≥ â"],
   ["words on a canvas", p(drawing(`<lc:lockedCanvas><a:sp><a:txSp><a:txBody><a:p><a:r><a:t>A</a:t></a:r><a:r><a:t>B</a:t></a:r></a:p></a:txBody></a:txSp></a:sp></lc:lockedCanvas>`)), "⟦drawing: AB⟧"],
   ["cells over several columns", tbl(tr(tc(w("tcPr", "", val("gridSpan", 2)), words("a")), tc(words("b"))), tr(w("trPr", "", val("gridBefore", 1)), tc(words("c")), tc(words("d")))), "a |  | b\n | c | d"],

@@ -76,6 +76,8 @@ function textStyle({ styles, docDefaults }: Telling["context"], id = ""): DocxSt
 /** Shows the words behind the name of what a click on them does. */
 const buttonField = /^\s*(?:MACRO|GOTO)BUTTON\s+\S+\s(.*)/is;
 
+const SOFT_HYPHEN = "\u00ad";
+
 /** In half points. Text that is moved by less is aligned, and no power. */
 const leastRise = 4;
 
@@ -114,6 +116,12 @@ class Teller {
       case "w:fldChar":
         this.#meetEdge(element, look);
         break;
+      case "w:softHyphen": {
+        // It shows nothing, unless the font has a letter there.
+        const shown = readableSigns(SOFT_HYPHEN, look.font);
+        if (shown !== SOFT_HYPHEN) this.#add(shown, look);
+        break;
+      }
       case "w:instrText": {
         const field = this.#fields.at(-1);
         if (field) field.code += textContent(element);

@@ -242,6 +242,8 @@ class RunReader {
         return element("w:br");
       case "\x1e":
         return element("w:noBreakHyphen");
+      case "\x1f":
+        return element("w:softHyphen");
       case "\x13": {
         const begin = element("w:fldChar", { "w:fldCharType": "begin" });
         this.#fields.push({ begin, code: "", shows: false });
