@@ -21,9 +21,40 @@ export interface Pattern {
   readonly columns: ReadonlyMap<number, Usual>;
   /** No row of the list lacks both: its number and its name. */
   readonly keys: readonly number[];
+  readonly marks: Marks;
 }
 
-export function patternOf(rows: readonly Line[]): Pattern {
+/** Where a word may stand for a mark: "v", "vắng", "miễn". */
+interface Marks {
+  readonly codes: ReadonlySet<unknown>;
+  readonly columns: ReadonlySet<number>;
+}
+
+/** A code is what several pupils have. In a column of marks, numbers stand below one, and not only as a total. */
+export function marksIn(rows: readonly Line[]): Marks {
+  const owners = new Map<unknown, unknown>();
+  const codes = new Set<unknown>();
+  for (const { entries } of rows) {
+    const [name, ...others] = entries.filter(entry => kindOf(entry) === "text");
+    for (const { value } of others) {
+      if (owners.has(value) && owners.get(value) !== name?.value) codes.add(value);
+      owners.set(value, name?.value);
+    }
+  }
+  const columns = new Set<number>();
+  const last = new Map<number, "code" | "number">();
+  for (const { column, value, formula } of rows.flatMap(({ entries }) => entries)) {
+    if (formula) continue;
+    if (last.get(column) === "number") columns.add(column);
+    else if (codes.has(value)) last.set(column, "code");
+    else if (last.has(column) && typeof value === "number") last.set(column, "number");
+  }
+  return { codes, columns };
+}
+
+const noMarks: Marks = { codes: new Set(), columns: new Set() };
+
+export function patternOf(rows: readonly Line[], marks = noMarks): Pattern {
   const entries = Map.groupBy(
     rows.flatMap(({ row, entries }) => entries.map(entry => ({ ...entry, row }))),
     ({ column }) => column,
@@ -34,14 +65,16 @@ export function patternOf(rows: readonly Line[]): Pattern {
     const kinds = found.map(kindOf);
     const count = (kind: string) => kinds.filter(other => other === kind).length;
     const [numeric, words] = [count("number"), count("text")];
+    const isOfMarks = marks.columns.has(column);
+    const others = words - found.filter(({ value }) => isOfMarks && marks.codes.has(value)).length;
     columns.set(column, {
-      kind: numeric > words ? "number" : words > numeric ? "text" : undefined,
+      kind: numeric > others ? "number" : words > numeric ? "text" : undefined,
       share: found.length / rows.length,
       counts: column === first && countsDown(found),
     });
   }
   const always = [...columns].filter(([, { share }]) => share > 0.5).map(([column]) => column);
-  return { rows, columns, keys: always.sort((a, b) => a - b).slice(0, 2) };
+  return { rows, columns, keys: always.sort((a, b) => a - b).slice(0, 2), marks };
 }
 
 /** Whether most entries of a column are one more than the one above. */
@@ -55,18 +88,29 @@ function countsDown(entries: readonly (Entry & { row: number })[]): boolean {
   return rest.length ? steps.length > 0 && 2 * steps.length >= rest.length : first?.value === 1;
 }
 
+/** Whether the number of a row is that of its neighbours, so many rows further. */
+function countsOn({ rows }: Pattern, { row, entries: [own] }: Line): boolean {
+  const number = Number(own?.value || undefined);
+  return rows.some(
+    ({ row: other, entries: [entry] }) =>
+      other !== row && entry?.column === own?.column && Number(entry?.value) - number === other - row,
+  );
+}
+
 /** Whether a row may be one of the list, by what stands in its cells. */
 export function isAlike(lines: Lines, pattern: Pattern, line: Line): boolean {
   if (isEmpty(line) || hasOtherMerges(pattern, line)) return false;
   if (line.entries.some(entry => sumsUp(lines, pattern.rows, line, entry))) return false;
   if (!isNamed(pattern, line)) return false;
+  if (countsOn(pattern, line)) return true;
   let [numbersAgree, wordsAgree, wordsForNumbers, numbersForWords] = [0, 0, 0, 0];
   for (const entry of line.entries) {
     const [usual, kind] = [pattern.columns.get(entry.column), kindOf(entry)];
     if (usual?.kind === "number" && kind === "number") numbersAgree++;
     else if (usual?.kind === "text" && kind === "text") wordsAgree++;
-    else if (usual?.kind === "text" && kind === "number") numbersForWords++;
-    else if (usual?.kind === "number" && kind === "text") {
+    else if (usual?.kind === "text" && kind === "number") {
+      if (!pattern.marks.columns.has(entry.column)) numbersForWords++;
+    } else if (usual?.kind === "number" && kind === "text" && !pattern.marks.codes.has(entry.value)) {
       if (usual.counts && !/^\d+$/.test(String(entry.value))) return false;
       wordsForNumbers++;
     }

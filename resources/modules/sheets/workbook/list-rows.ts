@@ -1,12 +1,13 @@
 /** Which rows around a cell are those of its list: found from there, up and down. What stands right above them heads them. */
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import {
-  countsAcross,
+    countsAcross,
   isAlike,
   isEntry,
   isFull,
   isNamed,
   isRegular,
+  marksIn,
   numbersColumns,
   type Pattern,
   patternOf,
@@ -28,7 +29,7 @@ export interface Rows extends Span {
 
 /** So many rows on each side tell what a list has in its columns. */
 const MOST_COMPARED = 20;
-const MOST_TITLES = 3;
+const MOST_TITLES = 6;
 
 /** What is read of a sheet to find a list. `read`: the rows that most formulas read as one list. */
 interface Place {
@@ -147,9 +148,13 @@ function patternAround(place: Place, row: number): Pattern {
     own,
     ...linesFrom(place, row, 1).take(MOST_COMPARED),
   ].sort((a, b) => a.row - b.row);
+  const marks = marksIn(near);
   const alike = (pattern: Pattern) =>
-    patternOf(near.filter(line => line === own || isOneOf(place.lines, pattern, line)));
-  return alike(alike(patternOf([own])));
+    patternOf(
+      near.filter(line => line === own || isOneOf(place.lines, pattern, line)),
+      marks,
+    );
+  return alike(alike(patternOf([own], marks)));
 }
 
 const isOneOf = (lines: Lines, pattern: Pattern, line: Line) =>

@@ -7,7 +7,7 @@ const totals =
 const statistics =
   /^(?:(?:điểm )?(?:trung bình|tb|cao nhất|thấp nhất|lớn nhất|nhỏ nhất)|average|mean|max|min|highest|lowest|maximum|minimum)\s*:?$/iu;
 const notes =
-  /^(?:ghi chú|chú thích|lưu ý|người (?:lập|ghi|duyệt)|giáo viên|gvcn|hiệu trưởng|kế toán|thủ quỹ|notes?|prepared by|signed|signature)(?!\p{L})/iu;
+  /^(?:ghi chú|chú thích|lưu ý|người (?:lập|ghi|duyệt)|giáo viên|gvcn|hiệu trưởng|kế toán|thủ quỹ|notes?|prepared by|signed|signature)(?!\p{L})|(?<!\p{L})ngày .*tháng .*năm/iu;
 
 /** What a row calls itself. */
 export const labelOf = ({ entries }: Line) =>
@@ -72,6 +72,8 @@ export function closesList(
   line: Line,
   isLast: () => boolean,
 ): boolean {
+  // "Người lập | Hiệu trưởng"
+  if (line.entries.every(({ value }) => notes.test(String(value ?? "").trim()))) return true;
   const isCounted = (entry: Entry) =>
     !!pattern.columns.get(entry.column)?.counts && kindOf(entry) === "number";
   if (isEntry(pattern, line) || line.entries.some(isCounted)) return false;

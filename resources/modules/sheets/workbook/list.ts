@@ -29,6 +29,7 @@ import {
   numbers,
   placesIn,
   rangeBetween,
+  sizeOf,
   startOf,
   widthOf,
 } from "./ranges.ts";
@@ -114,7 +115,7 @@ function listOfFilter(sheet: Sheet, row: number, range: CellRange): List {
 }
 
 function listOfCell(sheet: Sheet, place: CellPosition): List {
-  let columns: Columns = blockAround(sheet, rangeBetween(place));
+  let columns: Columns = blockOf(sheet, place);
   for (;;) {
     const read = rowsReadWith(sheet, place.row, columns);
     const lines = linesOf(sheet, columns);
@@ -126,6 +127,25 @@ function listOfCell(sheet: Sheet, place: CellPosition): List {
     if (isAlone) return { headings, names, rows: rangeOf(group), groups: rangeOf(all), subtotal };
     columns = own;
   }
+}
+
+/** What stands together with a cell: a remark behind empty columns belongs to the block that its row or its heading is in. */
+function blockOf(sheet: Sheet, place: CellPosition): CellRange {
+  const next = (by: Partial<CellPosition>) => {
+    let [row, column] = [place.row, place.column];
+    do {
+      row += by.row ?? 0;
+      column += by.column ?? 0;
+      if (row < 0 || column < 0 || column >= sheet.extent.columns) return undefined;
+    } while (!isFilled(sheet, { row, column }));
+    return blockAround(sheet, rangeBetween({ row, column }));
+  };
+  const own = blockAround(sheet, rangeBetween(place));
+  for (const by of [{ column: -1 }, { column: 1 }, { row: -1 }]) {
+    const block = next(by);
+    if (block && contains(block, place) && sizeOf(block) > sizeOf(own)) return block;
+  }
+  return own;
 }
 
 /** Of some rows, the columns around one up to the empty ones on both sides, beyond which another list may stand. */
