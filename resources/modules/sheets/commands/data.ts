@@ -68,7 +68,7 @@ function tableCommand(session: Session): Command {
       session.changeSheet((sheet, _, book) => {
         const typed = requireRange(book, sheet, area);
         const range = isWholeColumns(typed)
-          ? headed(listAt(sheet, typed))
+          ? headed(listAt(book, sheet, typed))
           : boundedPart(sheet, typed);
         const columns = headingsOf(book, sheet, range, texts.column);
         return addTable(book, sheet, range, {

@@ -6,7 +6,7 @@ import { textAt } from "../workbook/cell-texts.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { inputOf } from "../workbook/input.ts";
 import { headed, listAt } from "../workbook/list.ts";
-import { type CellRange, layoutOf, type Sheet } from "../workbook/model.ts";
+import { type Book, type CellRange, layoutOf, type Sheet } from "../workbook/model.ts";
 import { heightOf, numbers, rangeBetween, startOf } from "../workbook/ranges.ts";
 import { styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
@@ -45,10 +45,10 @@ export function filterCommands(session: Session): Command[] {
 }
 
 /** A filter's range with the rows that were added right below it; the totals at its foot stay in sight. */
-function grown(sheet: Sheet, range: CellRange): CellRange {
+function grown(book: Book, sheet: Sheet, range: CellRange): CellRange {
   const row = Math.min(range.endRow, sheet.extent.rows - 1);
   const last = rangeBetween({ row, column: range.startColumn });
-  return { ...range, endRow: listAt(sheet, last).groups.endRow };
+  return { ...range, endRow: listAt(book, sheet, last).groups.endRow };
 }
 
 /** What a filter tests of a column. */
@@ -71,7 +71,7 @@ export function filterColumnCommand(session: Session, column: number): Command {
     label: texts.column,
     async fields() {
       await sheet.file.loadAll();
-      const { startRow, endRow } = grown(sheet, filter.range);
+      const { startRow, endRow } = grown(book, sheet, filter.range);
       const found = new Set(
         numbers(startRow + 1, endRow).map(row => textAt(book, sheet, { row, column })),
       );
@@ -118,7 +118,7 @@ export function filterColumnCommand(session: Session, column: number): Command {
     async run({ test, value, ...ticks }) {
       await session.changeSheet((sheet, _, book) => {
         const shown = listed.filter((_, i) => (ticks as Record<string, boolean>)[`tick${i}`]);
-        const range = grown(sheet, filter.range);
+        const range = grown(book, sheet, filter.range);
         const cells = cellsOf(range, column);
         const { value: read } = comparedContent(book, sheet, cells, value.replace(/^=/, "'="));
         const val = typeof read === "number" ? read : value;

@@ -57,7 +57,9 @@ export function sortCommand(session: Session): Command {
     run: ({ column, order, area }) =>
       session.changeSheet((sheet, _, book) => {
         const typed = requireRange(book, sheet, area);
-        const range = isWholeColumns(typed) ? listAt(sheet, typed).rows : boundedPart(sheet, typed);
+        const range = isWholeColumns(typed)
+          ? listAt(book, sheet, typed).rows
+          : boundedPart(sheet, typed);
         if (!contains(range, { row: range.startRow, column: Number(column) }))
           throw refusal("sortsOutside", columnLetters(Number(column)));
         return sortRows(book, sheet, range, Number(column), order);

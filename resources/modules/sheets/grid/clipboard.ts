@@ -109,7 +109,7 @@ function copyCells(
   const columns = columnsOf(book, sheet);
   clipboard.setData("text/plain", text || "\n");
   const id = crypto.randomUUID();
-  const layout = isWhole ? layoutCopied(sheet, selection.range, range) : undefined;
+  const layout = isWhole ? layoutCopied(book, sheet, selection.range, range) : undefined;
   const html = copiedHtml(book, {
     ...{ cells: block.cells, texts, merges: layout?.merges ?? [] },
     widths: numbers(range.startColumn, range.endColumn).map(column => columns.size(column)),
@@ -122,7 +122,7 @@ function copyCells(
     ...{ text, id, book, sheet, range, isCut, isMarked: true },
     block: {
       ...{ ...block, rows, cells: isWhole ? block.cells : results() },
-      pupils: isWhole ? pupilsIn(sheet, range) : undefined,
+      pupils: isWhole ? pupilsIn(book, sheet, range) : undefined,
     },
     layout,
   };

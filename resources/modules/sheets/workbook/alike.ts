@@ -93,7 +93,9 @@ function countsOn({ rows }: Pattern, { row, entries: [own] }: Line): boolean {
   const number = Number(own?.value || undefined);
   return rows.some(
     ({ row: other, entries: [entry] }) =>
-      other !== row && entry?.column === own?.column && Number(entry?.value) - number === other - row,
+      other !== row &&
+      entry?.column === own?.column &&
+      Number(entry?.value) - number === other - row,
   );
 }
 
@@ -110,7 +112,11 @@ export function isAlike(lines: Lines, pattern: Pattern, line: Line): boolean {
     else if (usual?.kind === "text" && kind === "text") wordsAgree++;
     else if (usual?.kind === "text" && kind === "number") {
       if (!pattern.marks.columns.has(entry.column)) numbersForWords++;
-    } else if (usual?.kind === "number" && kind === "text" && !pattern.marks.codes.has(entry.value)) {
+    } else if (
+      usual?.kind === "number" &&
+      kind === "text" &&
+      !pattern.marks.codes.has(entry.value)
+    ) {
       if (usual.counts && !/^\d+$/.test(String(entry.value))) return false;
       wordsForNumbers++;
     }

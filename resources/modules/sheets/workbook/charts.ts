@@ -79,7 +79,7 @@ export function newChart(
     (chartType === "scatter" ||
       !isDateFormat(styleAt(book, sheet, { row, column }).numberFormat ?? "General"));
   const columns = numbers(range.startColumn, range.endColumn);
-  const { headings = -1, names } = listAt(sheet, range);
+  const { headings = -1, names } = listAt(book, sheet, range);
   const isWithin = headings >= range.startRow && headings < range.endRow;
   const top = isWithin ? headings + 1 : range.startRow;
   const rows = numbers(top, Math.min(range.endRow, top + MOST_POINTS - 1));

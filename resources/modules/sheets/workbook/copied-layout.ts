@@ -3,7 +3,14 @@ import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import type { Ruling } from "./formulas.ts";
 import { changeLines, mergeAll } from "./lines.ts";
 import { holdsClass } from "./list.ts";
-import { type CellRange, type Layout, layoutOf, type Sheet, withLayout } from "./model.ts";
+import {
+  type Book,
+  type CellRange,
+  type Layout,
+  layoutOf,
+  type Sheet,
+  withLayout,
+} from "./model.ts";
 import {
   around,
   heightOf,
@@ -30,7 +37,12 @@ export interface CopiedLayout {
 }
 
 /** `copied` is the part of the selection that is in use. */
-export function layoutCopied(sheet: Sheet, selected: CellRange, copied: CellRange): CopiedLayout {
+export function layoutCopied(
+  book: Book,
+  sheet: Sheet,
+  selected: CellRange,
+  copied: CellRange,
+): CopiedLayout {
   const { merges, rows, columns, rules, validations } = layoutOf(sheet);
   const isAll = isWholeRows(selected) && isWholeColumns(selected);
   const { defaultColumnWidth } = sheet.file.meta;
@@ -53,7 +65,7 @@ export function layoutCopied(sheet: Sheet, selected: CellRange, copied: CellRang
       ? numbers(copied.startColumn, copied.endColumn).map(widthAt)
       : undefined,
     ruling:
-      isAll || (rules.length + validations.length > 0 && holdsClass(sheet, copied))
+      isAll || (rules.length + validations.length > 0 && holdsClass(book, sheet, copied))
         ? {
             area: isAll ? selected : copied,
             rules: within(rules, selected).flatMap(copiedRule),

@@ -11,16 +11,16 @@ import {
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { cellAt, usedPart } from "./cells.ts";
 import { holdsClass, listAt } from "./list.ts";
-import type { CellRange, Sheet } from "./model.ts";
+import type { Book, CellRange, Sheet } from "./model.ts";
 import { around, heightOf, parseArea, placesIn, sizeOf, widthOf } from "./ranges.ts";
 
 /** Which rows of a copied range, counted from its first, are the pupils of a class with its headings. */
-export function pupilsIn(sheet: Sheet, range: CellRange): Span | undefined {
+export function pupilsIn(book: Book, sheet: Sheet, range: CellRange): Span | undefined {
   const hasFixed = placesIn(usedPart(sheet, range)).some(place =>
     cellAt(sheet, place)?.formula?.includes("$"),
   );
-  if (!hasFixed || !holdsClass(sheet, range)) return undefined;
-  const { startRow, endRow } = listAt(sheet, range).rows;
+  if (!hasFixed || !holdsClass(book, sheet, range)) return undefined;
+  const { startRow, endRow } = listAt(book, sheet, range).rows;
   return { start: startRow - range.startRow, end: Math.min(endRow, range.endRow) - range.startRow };
 }
 

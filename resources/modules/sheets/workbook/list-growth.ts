@@ -134,7 +134,7 @@ function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Jo
   const isOld = nearestFilled(old, start, column);
   const above =
     isOld || isPutIn(sheet, touched) ? nearestFilled(old, start - 1, column) : undefined;
-  const [was, is] = [old, sheet].map(one => above && listWith(one, above)?.rows);
+  const [was, is] = [old, sheet].map(one => above && listWith(book, one, above)?.rows);
   if (was && is && isReadTo(book, old, was, "endRow")) {
     if (was.endRow === start - 1 && is.endRow >= start) {
       // Of several rows that were put in, a lower one may have been filled in first.
@@ -146,7 +146,7 @@ function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Jo
       return [changeOf(old, "give-rows", start, 1, was)];
   }
   const below = nearestFilled(old, end + 1, column);
-  const [had, has] = [old, sheet].map(one => below && listWith(one, below));
+  const [had, has] = [old, sheet].map(one => below && listWith(book, one, below));
   // Whoever types above a list without headings may be giving it some.
   if (!had || has?.headings === undefined) return [];
   const first = Math.max(has.rows.startRow, start);
@@ -156,8 +156,8 @@ function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Jo
 }
 
 /** The list of a pupil; nothing for a heading or a total. */
-function listWith(sheet: Sheet, place: CellPosition): List | undefined {
-  const list = listAt(sheet, rangeBetween(place));
+function listWith(book: Book, sheet: Sheet, place: CellPosition): List | undefined {
+  const list = listAt(book, sheet, rangeBetween(place));
   return contains(list.rows, place) ? list : undefined;
 }
 

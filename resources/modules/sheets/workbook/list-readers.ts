@@ -1,44 +1,53 @@
 /** Which rows the formulas, limits, colours and charts of a sheet already read as one list. */
 import { isSameSheet, mapReferences } from "../../../../main/workbook/references/index.ts";
-import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { formulaCells } from "./cells.ts";
+import { formulaCells, isFilled } from "./cells.ts";
+import type { Read } from "./list-rows.ts";
 import { type Book, type CellRange, layoutOf, type Sheet } from "./model.ts";
-import { heightOf, isWholeColumns, parseArea, widthOf } from "./ranges.ts";
+import { heightOf, isWholeColumns, numbers, parseArea, widthOf } from "./ranges.ts";
 
-interface Read extends CellRange {
+interface Reader extends CellRange {
   count: number;
+  /** A formula, a name or a chart: limits and colours may reach further down than the list. */
+  readonly isExact: boolean;
 }
 
-const known = new WeakMap<Sheet, Map<string, readonly Read[]>>();
+const known = new WeakMap<Sheet, { version: number; readers: Map<string, readonly Reader[]> }>();
 
 /** The rows around one that most of what reads it reads as one list; nothing where each reads others. */
 export function rowsReadWith(
+  book: Book,
   sheet: Sheet,
   row: number,
   { startColumn, endColumn }: Pick<CellRange, "startColumn" | "endColumn">,
-): Span | undefined {
-  const found = readsOf(sheet, sheet.name).filter(
-    read =>
-      read.startRow <= row &&
-      read.endRow >= row &&
-      read.startColumn <= endColumn &&
-      read.endColumn >= startColumn,
-  );
-  const votes = new Map<string, Span & { count: number }>();
-  for (const { startRow: start, endRow: end, count } of found) {
+): Read | undefined {
+  const votes = new Map<string, Read & { count: number }>();
+  let total = 0;
+  for (const { startRow: start, endRow: end, ...reader } of readersOf(book, sheet)) {
+    if (start > row || end < row) continue;
+    if (reader.startColumn > endColumn || reader.endColumn < startColumn) continue;
     const key = `${start}:${end}`;
-    votes.set(key, { start, end, count: count + (votes.get(key)?.count ?? 0) });
+    const { count = 0, isExact = false } = votes.get(key) ?? {};
+    votes.set(key, {
+      ...{ start, end, count: count + reader.count },
+      isExact: isExact || reader.isExact,
+    });
+    total += reader.count;
   }
-  const all = [...votes.values()].sort((a, b) => b.count - a.count);
-  const [most] = all;
-  const total = all.reduce((sum, { count }) => sum + count, 0);
-  return most && 2 * most.count >= total ? most : undefined;
+  const most = [...votes.values()].sort((a, b) => b.count - a.count)[0];
+  if (!most || 2 * most.count < total) return undefined;
+  const isFree = (at: number) =>
+    numbers(startColumn, endColumn).every(column => !isFilled(sheet, { row: at, column }));
+  if (!isFree(most.end)) return most;
+  // Who reads on to empty rows leaves room for more, and does not say where the list ends.
+  let end = row;
+  while (end < most.end && !isFree(end + 1)) end++;
+  return { ...most, end };
 }
 
 /** Whether anything in a workbook reads all rows of a list, and none below them, or none above. */
 export function isReadTo(
   book: Book,
-  { name }: Sheet,
+  sheet: Sheet,
   rows: CellRange,
   end: "startRow" | "endRow",
 ): boolean {
@@ -48,29 +57,37 @@ export function isReadTo(
     read[end] === rows[end] &&
     read.startColumn <= rows.endColumn &&
     read.endColumn >= rows.startColumn;
-  const named = book.names.map(({ formula }) => parseArea(formula));
-  return (
-    named.some(area => isSameSheet(area?.sheetName ?? "", name) && !!area && isMeant(area.range)) ||
-    book.sheets.some(home => readsOf(home, name).some(isMeant))
-  );
+  return readersOf(book, sheet).some(isMeant);
+}
+
+function readersOf(book: Book, { name }: Sheet): Reader[] {
+  const named = book.names.flatMap(({ formula }) => {
+    const area = parseArea(formula);
+    const isMeant = area && isSameSheet(area.sheetName ?? "", name) && !isWholeColumns(area.range);
+    return isMeant ? [{ ...area.range, count: 1, isExact: true }] : [];
+  });
+  return named.concat(book.sheets.flatMap(home => readsOf(home, name)));
 }
 
 /** What a sheet reads of another, or of itself. */
-function readsOf(home: Sheet, name: string): readonly Read[] {
-  const ofHome = known.get(home) ?? new Map<string, readonly Read[]>();
-  const reads = ofHome.get(name) ?? gather(home, name);
-  known.set(home, ofHome.set(name, reads));
-  return reads;
+function readsOf(home: Sheet, name: string): readonly Reader[] {
+  const { version } = home.file;
+  const before = known.get(home);
+  const now = before?.version === version ? before : { version, readers: new Map() };
+  const found = now.readers.get(name) ?? gather(home, name);
+  now.readers.set(name, found);
+  known.set(home, now);
+  return found;
 }
 
-function gather(home: Sheet, name: string): readonly Read[] {
-  const found = new Map<string, Read>();
-  const add = (range: CellRange | undefined) => {
+function gather(home: Sheet, name: string): readonly Reader[] {
+  const found = new Map<string, Reader>();
+  const add = (range: CellRange | undefined, isExact: boolean) => {
     if (!range || isWholeColumns(range)) return;
-    const key = `${range.startRow}:${range.endRow}:${range.startColumn}:${range.endColumn}`;
+    const key = `${range.startRow}:${range.endRow}:${range.startColumn}:${range.endColumn}:${isExact}`;
     const read = found.get(key);
     if (read) read.count++;
-    else found.set(key, { ...range, count: 1 });
+    else found.set(key, { ...range, count: 1, isExact });
   };
   const addFormula = (formula = "") => {
     if (formula.includes(":"))
@@ -78,7 +95,7 @@ function gather(home: Sheet, name: string): readonly Read[] {
         const range = isSameSheet(sheetName, name) ? parseArea(reference)?.range : undefined;
         // "AVERAGE(C5:C5)" reads a class of one, "AVERAGE(C5:F5)" the marks of a pupil.
         if (range && reference.includes(":") && (heightOf(range) > 1 || widthOf(range) === 1))
-          add(range);
+          add(range, true);
         return reference;
       });
   };
@@ -87,6 +104,7 @@ function gather(home: Sheet, name: string): readonly Read[] {
   for (const { chart } of visuals)
     for (const { valuesRef } of chart?.series ?? []) addFormula(valuesRef);
   if (isSameSheet(home.name, name))
-    for (const { ranges } of [...rules, ...validations]) ranges.forEach(add);
+    for (const { ranges } of [...rules, ...validations])
+      for (const range of ranges) add(range, false);
   return [...found.values()];
 }

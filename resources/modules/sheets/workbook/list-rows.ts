@@ -1,7 +1,7 @@
 /** Which rows around a cell are those of its list: found from there, up and down. What stands right above them heads them. */
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import {
-    countsAcross,
+  countsAcross,
   isAlike,
   isEntry,
   isFull,
@@ -16,6 +16,12 @@ import {
 import { isEmpty, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
 import { closesList, labelOf, saysTotal, Tally } from "./list-words.ts";
 import { numbers } from "./ranges.ts";
+
+/** Rows that are read as one list. */
+export interface Read extends Span {
+  /** By formulas, names or charts: limits and colours may reach further down than the list. */
+  readonly isExact?: boolean;
+}
 
 export interface Rows extends Span {
   /** The last row of the headings, and the one that names the columns: a form may number them below that. */
@@ -34,11 +40,11 @@ const MOST_TITLES = 6;
 /** What is read of a sheet to find a list. `read`: the rows that most formulas read as one list. */
 interface Place {
   readonly lines: Lines;
-  readonly read?: Span | undefined;
+  readonly read?: Read | undefined;
 }
 
 /** The list of whatever stands in a row: a pupil, a heading, a title above or a total below. */
-export function listRows(lines: Lines, row: number, read?: Span): Rows {
+export function listRows(lines: Lines, row: number, read?: Read): Rows {
   const place = { lines, read };
   const own = lines.at(row);
   const found = pupilsAround(place, own);
@@ -167,7 +173,7 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
     const above = lines.at(line.row - 1);
     const isOneMore =
       isAlike(lines, pattern, line) ||
-      (hasOnlyCodes(pattern, line) && isBelowNames(place, pattern, line));
+      (mayBeAbsent(place, pattern, line) && isBelowNames(place, pattern, line));
     const isHeading =
       numbersColumns(line, pattern.columns) ||
       (countsAcross(line) && !isEntry(pattern, line) && !isRegular(pattern, above));
@@ -178,14 +184,19 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
   return start;
 }
 
-/** A pupil who was absent has "v" for her marks, as "TX" stands above them. */
+/** A pupil without marks has words there, as headings have; formulas that read her as one of the list tell. */
+function mayBeAbsent({ read }: Place, pattern: Pattern, line: Line): boolean {
+  const isRead = !!read?.isExact && line.row >= read.start && line.row <= read.end;
+  const isWords = isNamed(pattern, line) && !line.merges.length && saysWords(line);
+  return isWords && (isRead || hasOnlyCodes(pattern, line));
+}
+
 function hasOnlyCodes(pattern: Pattern, line: Line): boolean {
   const isCode = ({ column, value }: Line["entries"][number]) => {
     const usual = pattern.columns.get(column);
     return usual?.kind !== "number" || (!usual.counts && String(value).length < 6);
   };
-  const isWords = isNamed(pattern, line) && !line.merges.length && saysWords(line);
-  return isWords && line.entries.every(isCode);
+  return line.entries.every(isCode);
 }
 
 /** Whether a row with codes for marks is no heading: the names of its columns stand above it. */
@@ -215,11 +226,11 @@ function lastRow(
 ): number {
   const above = new Tally(numbers(start, end).map(place.lines.at));
   // What stands below a single row may be the headings of which that is a fact.
-  const isSure = pattern.rows.length > 1;
+  const isSure = pattern.rows.length > 1 || !!place.read?.isExact;
   let last = end;
   for (const line of linesFrom(place, end, 1)) {
     const isOneMore =
-      (isAlike(place.lines, pattern, line) || (isSure && hasOnlyCodes(pattern, line))) &&
+      (isAlike(place.lines, pattern, line) || (isSure && mayBeAbsent(place, pattern, line))) &&
       !isNextClass(line) &&
       !closes(place, pattern, above, line);
     if (!isOneMore) break;
@@ -249,6 +260,9 @@ function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
     headings: line.row,
   });
   if (countsAcross(first) || start === (place.read?.start ?? 0) - 1) return next(first);
+  const { isExact, start: read = 0 } = place.read ?? {};
+  if (isExact && read > start && read <= second.row + MOST_TITLES && !hasNumbers(pattern))
+    return { start: read, headings: read - 1 };
   if (hasNumbers(pattern)) return { start, headings: undefined };
   // Titles may stand above them, with fewer words than columns, and facts of the class.
   const last = Math.max(second.row, Math.min(end, start + MOST_TITLES));

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { newChart } from "./charts.ts";
 import { headed, listAt, runningColumns } from "./list.ts";
-import { type Sheet, withLayout } from "./model.ts";
+import { type Book, type CellRange, type Sheet, withLayout } from "./model.ts";
 import { bookOfRows, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
@@ -15,6 +15,9 @@ async function sheetOf(rows: string, merges: string[] = []): Promise<Sheet> {
   const [sheet] = (await bookOfRows(host, rows)).sheets;
   return withLayout(sheet as Sheet, { merges: merges.map(range) });
 }
+
+const listIn = (sheet: Sheet, selection: CellRange) =>
+  listAt({ sheets: [sheet], names: [] } as unknown as Book, sheet, selection);
 
 const groups = `|  | Thường xuyên |     | Cuối kỳ
              STT | Tên | TX1 | TX2 | CK`;
@@ -91,7 +94,7 @@ test.each<[string, string, string, string[]?]>([
 ])("a list with %s", async (_, rows, expected, merges) => {
   const sheet = await sheetOf(rows, merges);
   const { endRow } = range(expected);
-  const found = listAt(sheet, { ...range("B1"), startRow: endRow, endRow });
+  const found = listIn(sheet, { ...range("B1"), startRow: endRow, endRow });
   expect(compactRangeRef(headed(found))).toBe(expected);
 });
 
@@ -99,9 +102,9 @@ test("of a list with subtotals, one group is sorted and all are filtered", async
   const sheet = await sheetOf(
     "STT | Tên | Tiền\nTổ 1\n1 | An | 5\n2 | Bình | 6\n| Cộng | =SUM(C3:C4)\nTổ 2\n1 | Chi | 7\n2 | Em | 9\n| Cộng | =SUM(C7:C8)\n| Tất cả | =C5+C9",
   );
-  const rowsAt = (ref: string) => compactRangeRef(listAt(sheet, range(ref)).rows);
+  const rowsAt = (ref: string) => compactRangeRef(listIn(sheet, range(ref)).rows);
   expect(["B4", "B5", "B7", "B10"].map(rowsAt)).toEqual(["A3:C4", "A3:C4", "A7:C8", "A7:C8"]);
-  const list = listAt(sheet, range("B8"));
+  const list = listIn(sheet, range("B8"));
   expect([compactRangeRef(headed(list)), list.subtotal]).toEqual(["A1:C8", 4]);
 });
 
@@ -109,9 +112,9 @@ test("two classes below each other, and beside each other under one title, are t
   const below = await sheetOf(`LỚP A\n${groups}\n${pupils}\nLỚP B\n${groups}\n${pupils}`);
   const beside = await sheetOf("HAI LỚP | | | | 9B\nTên | TX | | Tên | TX\nAn | 8 | | Chi | 7");
   const found = [
-    listAt(below, range("B4")),
-    listAt(below, range("B10")),
-    listAt(beside, range("D3")),
+    listIn(below, range("B4")),
+    listIn(below, range("B10")),
+    listIn(beside, range("D3")),
   ];
   expect(found.map(list => compactRangeRef(headed(list)))).toEqual(["A3:E5", "A8:E10", "D2:E3"]);
 });
@@ -130,7 +133,7 @@ test("a table says itself where its headings and totals are", async () => {
   const sheet = await sheetOf("1 | 2\n3 | 4\n5 | 6\n7 | 8");
   const counts = { headerRowCount: 1, totalsRowCount: 1 };
   const table = { range: range("A1:B4"), ...counts, showRowStripes: true, showColumnStripes: true };
-  const found = listAt(withLayout(sheet, { tables: [table] }), range("B4"));
+  const found = listIn(withLayout(sheet, { tables: [table] }), range("B4"));
   expect(found).toMatchObject({ headings: 0, rows: range("A2:B3") });
 });
 
@@ -139,7 +142,7 @@ test("a filter takes in who was added right below it, and leaves its totals out"
   for (const filtered of ["A1:B4", "A1:B6"]) {
     const filter = { range: range(filtered), columns: [] };
     const last = range(`A${filtered.at(-1)}`);
-    expect(headed(listAt(withLayout(sheet, { filter }), last))).toEqual(range("A1:B5"));
+    expect(headed(listIn(withLayout(sheet, { filter }), last))).toEqual(range("A1:B5"));
   }
 });
 
@@ -154,7 +157,7 @@ test.each([
   ["A1:D12", "A3:D7"],
   ["A:C", "A3:C7"],
 ])("the selection %s means the list %s", async (selected, expected) => {
-  const found = listAt(await sheetOf(class9), range(selected));
+  const found = listIn(await sheetOf(class9), range(selected));
   expect(compactRangeRef(headed(found))).toBe(expected);
 });
 

@@ -59,9 +59,9 @@ export const headed = ({ headings, groups }: List): CellRange => ({
  * The list that a selection means. One cell or one column stands for all of the list around it. Of several columns only
  * those are meant, and no row below the selected ones, if the headings are among these.
  */
-export function listAt(sheet: Sheet, selection: CellRange): List {
+export function listAt(book: Book, sheet: Sheet, selection: CellRange): List {
   const area = boundedPart(sheet, selection);
-  const list = listAround(sheet, area);
+  const list = listAround(book, sheet, area);
   if (widthOf(area) === 1) return list;
   const { startColumn, endColumn } = area;
   const top = list.headings ?? list.rows.startRow;
@@ -75,12 +75,12 @@ export function listAt(sheet: Sheet, selection: CellRange): List {
 }
 
 /** Whether an area has a list with its headings, even if it lacks some pupils or columns. */
-export function holdsClass(sheet: Sheet, area: CellRange): boolean {
-  const { headings } = listAt(sheet, area);
+export function holdsClass(book: Book, sheet: Sheet, area: CellRange): boolean {
+  const { headings } = listAt(book, sheet, area);
   return headings !== undefined && area.startRow <= headings && area.endRow > headings;
 }
 
-function listAround(sheet: Sheet, area: CellRange): List {
+function listAround(book: Book, sheet: Sheet, area: CellRange): List {
   const { tables, filter } = layoutOf(sheet);
   const table = tables.find(({ range }) => rangesOverlap(range, area));
   if (table) return listOfTable(table);
@@ -88,7 +88,7 @@ function listAround(sheet: Sheet, area: CellRange): List {
   const place = filled[filled.length >> 1] ?? startOf(area);
   return filter && contains(filter.range, place)
     ? listOfFilter(sheet, place.row, filter.range)
-    : listOfCell(sheet, place);
+    : listOfCell(book, sheet, place);
 }
 
 /** A table says itself which of its rows are what. */
@@ -114,10 +114,10 @@ function listOfFilter(sheet: Sheet, row: number, range: CellRange): List {
   return { headings: range.startRow, names, rows, groups, subtotal };
 }
 
-function listOfCell(sheet: Sheet, place: CellPosition): List {
+function listOfCell(book: Book, sheet: Sheet, place: CellPosition): List {
   let columns: Columns = blockOf(sheet, place);
   for (;;) {
-    const read = rowsReadWith(sheet, place.row, columns);
+    const read = rowsReadWith(book, sheet, place.row, columns);
     const lines = linesOf(sheet, columns);
     const { all, ...group } = listRows(lines, place.row, read);
     const { headings, names, subtotal } = group;
@@ -180,11 +180,11 @@ export function tableJoinedAt(sheet: Sheet, row: number): "above" | "below" | un
 }
 
 /** Whether the first pupil of a list stands in a row, right below the headings. */
-export function beginsList(sheet: Sheet, row: number): boolean {
+export function beginsList(book: Book, sheet: Sheet, row: number): boolean {
   for (let column = 0; column < sheet.extent.columns; column++) {
     const place = { row, column };
     if (!isFilled(sheet, place)) continue;
-    const { headings, rows } = listAt(sheet, rangeBetween(place));
+    const { headings, rows } = listAt(book, sheet, rangeBetween(place));
     if (headings === row - 1 && rows.startRow === row) return true;
     column = Math.max(column, rows.endColumn);
   }

@@ -76,7 +76,9 @@ export function moveCells(
     });
   });
   const told = asChanges(moved, followed);
-  return holdsClass(sheet, range) ? withLayoutMoved(told, { sheet, range }, to, target) : told;
+  return holdsClass(book, sheet, range)
+    ? withLayoutMoved(told, { sheet, range }, to, target)
+    : told;
 }
 
 /** A table stays where it is, and without its headings nothing would find its columns. */

@@ -103,7 +103,7 @@ function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
   const moved = recordedShift({ ...closed, ...cells, own }, operation);
   if (!operation.kind.startsWith("insert")) return moved;
   const { index, count, kind } = operation;
-  const isFirst = kind === "insert-rows" && beginsList(sheet, index);
+  const isFirst = kind === "insert-rows" && beginsList(book, sheet, index);
   return likeNeighbours(book, moved, operation, isFirst ? index + count : index - 1);
 }
 
