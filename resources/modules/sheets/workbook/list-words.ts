@@ -4,8 +4,12 @@ import { type Entry, kindOf, type Line, saysWords } from "./list-lines.ts";
 
 const totals =
   /^(?:(?:cộng|total|sum|subtotal|grand total|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung|môn))\s*:?$|(?:tổng|sĩ số|số (?:em|hs|học sinh|lượng))(?!\p{L}))/iu;
-const statistics =
-  /^(?:(?:điểm )?(?:trung bình|tb|cao nhất|thấp nhất|lớn nhất|nhỏ nhất)|average|mean|max|min|highest|lowest|maximum|minimum)\s*:?$/iu;
+const statistics = {
+  average: /(?<!\p{L})(?:trung bình|tb|average|mean)(?!\p{L})/iu,
+  max: /(?<!\p{L})(?:cao nhất|lớn nhất|highest)(?!\p{L})|^max(?:imum)?\s*:?$/iu,
+  min: /(?<!\p{L})(?:thấp nhất|nhỏ nhất|lowest)(?!\p{L})|^min(?:imum)?\s*:?$/iu,
+};
+type Statistic = keyof typeof statistics;
 const notes =
   /^(?:ghi chú|chú thích|lưu ý|người (?:lập|ghi|duyệt)|giáo viên|gvcn|hiệu trưởng|kế toán|thủ quỹ|notes?|prepared by|signed|signature)(?!\p{L})|(?<!\p{L})ngày .*tháng .*năm/iu;
 
@@ -47,11 +51,11 @@ export class Tally {
   }
 
   /** Whether a typed number is the average of those above it, the highest or the lowest. */
-  isStatistic({ column, value }: Entry): boolean {
+  isStatistic(kind: Statistic, { column, value }: Entry): boolean {
     const { sum, count, max, min } = this.#columns.get(column) ?? nothing;
     const digits = String(value).split(".")[1]?.length ?? 0;
-    const isNear = (one: number) => Math.abs(one - Number(value)) <= 0.5 * 10 ** -digits + 1e-9;
-    return [sum / count, max, min].some(isNear);
+    const found = { average: sum / count, max, min }[kind];
+    return Math.abs(found - Number(value)) <= 0.5 * 10 ** -digits + 1e-9;
   }
 }
 
@@ -81,14 +85,16 @@ export function closesList(
   const found = line.entries.filter(({ value, formula }) => typeof value === "number" && !formula);
   if (!found.length) {
     const isAlone = line.entries.length === 1 && pattern.columns.size > 1;
-    const isNote = label.includes(":") || [totals, statistics, notes].some(one => one.test(label));
+    const isNote =
+      label.includes(":") ||
+      [totals, ...Object.values(statistics), notes].some(one => one.test(label));
     return saysWords(line) && isAlone && isNote;
   }
   // A list may be one of counts: "Số học sinh nam", "Số học sinh nữ".
   if (totals.test(label)) return !above.first || !totals.test(labelOf(above.first));
   const addends = found.map(entry => above.addends(entry));
-  if (statistics.test(label))
-    return found.every((entry, i) => (addends[i] ?? 0) > 0 || above.isStatistic(entry));
+  const kinds = (Object.keys(statistics) as Statistic[]).filter(one => statistics[one].test(label));
+  if (kinds.some(kind => found.every(entry => above.isStatistic(kind, entry)))) return true;
   if (addends.includes(-1)) return false;
   if (addends.length > 1) return Math.max(...addends) > 1;
   return Math.max(...addends) > 2 && isLast();

@@ -3,7 +3,7 @@ import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { newChart } from "./charts.ts";
 import { headed, listAt, runningColumns } from "./list.ts";
 import { type Book, type CellRange, type Sheet, withLayout } from "./model.ts";
-import { bookOfRows, range } from "./testing.ts";
+import { bookOfRows, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };
@@ -53,6 +53,26 @@ test.each<[string, string, string, string[]?]>([
   ["no headings", pupils, "A1:E2"],
   ["totals without words", "Tên | TX\nAn | 8\nBình | 6\n| =SUM(B2:B3)\n| =B4/2", "A1:B3"],
   ["typed totals", "Tên | TX\nAn | 8\nBình | 6\nTổng cộng | 14\nTrung bình lớp | 7", "A1:B3"],
+  [
+    "typed statistics",
+    "Name | Quiz | Final\nAn | 8 | 7\nBinh | 6 | 5\nChi | 9 | 9\nClass average | 7.7 | 7\nHighest | 9 | 9",
+    "A1:C4",
+  ],
+  [
+    "mostly absent pupils",
+    "Tên | TX | CK\nAn | v | v\nBình | vắng | v\nChi | 8 | 7\nEm | v | vắng\nHà | v | v",
+    "A1:C6",
+  ],
+  [
+    "pupils who are numbered on",
+    "STT | Tên | TX | CK\n1 | An | 8 | 9\n2 | Bình | 6 | 7\n3 | Chi | Chuyển trường | Nghỉ\n4 | Em | miễn | hoãn",
+    "A1:D5",
+  ],
+  [
+    "signatures right below words",
+    "Thứ | Sáng | Chiều\nHai | Nam | Hoa\nBa | Lan | Nam\nNgười lập | Hiệu trưởng",
+    "A1:C3",
+  ],
   ["counts", "Nội dung | Số\nSố học sinh nam | 8\nSố học sinh nữ | 6", "A1:B3"],
   ["ratings", "Loại | Số em\nKhá | 8\nTrung bình | 6", "A1:B3"],
   ["a class of one", "Tên | TX\nAn | 8\nTB | =AVERAGE(B2:B2)", "A1:B2"],
@@ -96,6 +116,19 @@ test.each<[string, string, string, string[]?]>([
   const { endRow } = range(expected);
   const found = listIn(sheet, { ...range("B1"), startRow: endRow, endRow });
   expect(compactRangeRef(headed(found))).toBe(expected);
+});
+
+test("a remark behind empty columns is of the list in whose rows it stands", async () => {
+  const sheet = await sheetOf("STT | Tên | Ký | Ghi chú\n1 | An\n2 | Bình | | vắng\n3 | Chi");
+  expect(compactRangeRef(headed(listIn(sheet, range("D3"))))).toBe("A1:D4");
+});
+
+test("what another sheet reads tells where a list of words begins", async () => {
+  const rows = ["HỌ TÊN HỌC SINH", "Lớp 9A", "Họ tên", "An", "Bình", "Chi"];
+  const cells = Object.fromEntries(rows.map((text, i) => [`A${i + 1}`, text]));
+  const book = await openBook(host, { Lop: cells, Tong: { A1: "=COUNTA(Lop!A4:A6)" } });
+  const list = listAt(book, book.sheets[0] as Sheet, range("A5"));
+  expect(compactRangeRef(headed(list))).toBe("A3:A6");
 });
 
 test("of a list with subtotals, one group is sorted and all are filtered", async () => {
