@@ -342,6 +342,8 @@ test("a save leaves the field that is being typed in, and all text can be copied
   expect((await loadPdf(file())).getForm().getTextField("name").getText()).toBe("Le Thi Anh Tho");
 
   await click([200, 300]);
+  await keyboard.press("Control+z");
+  expect(await field.inputValue(), "nothing is left to be undone").toBe("Le Thi Anh Tho");
   await keyboard.press("Control+a");
   expect((await copied()).split(/\n+/)).toEqual(texts);
 });

@@ -5,7 +5,7 @@ import type { AgentDefinition } from "../agent/definition.ts";
 import { DocumentAgent } from "../agent/document-agent.tsx";
 import type { Command, CommandMenu, Entry } from "../commands/command.ts";
 import { CommandForm, type OpenForm } from "../commands/form.tsx";
-import { commandFor, isTaken } from "../commands/keys.ts";
+import { commandFor, isTaken, nameOf } from "../commands/keys.ts";
 import { MenuBar, MenuEntries } from "../commands/menu-bar.tsx";
 import { setCommandStage, startCommand } from "../commands/running.ts";
 import { Toolbar } from "../commands/toolbar.tsx";
@@ -137,7 +137,11 @@ function useKeys(entries: readonly Entry[]): void {
         ":is(input, textarea, select, [contenteditable]):not([data-commands])",
       );
       const command = commandFor(commands.current, event, inField);
-      if (!command) return;
+      if (!command) {
+        // The browser would take back what was typed into a field that has lost the keyboard.
+        if (!inField && /^Ctrl\+(Shift\+Z|[YZ])$/.test(nameOf(event))) event.preventDefault();
+        return;
+      }
       event.preventDefault();
       // The application's menu has some of these keys too.
       event.stopPropagation();
