@@ -12,6 +12,7 @@ import {
   isApplied,
   refusalsOf,
 } from "../session/apply.ts";
+import { noteBeginning } from "../session/before-room.ts";
 import { inOneStep } from "../session/history.ts";
 import { tidyAfter } from "../session/refit.ts";
 import { renderSessionSlide } from "../session/scenes.ts";
@@ -113,6 +114,7 @@ function drag(
 
 /** Nobody else hears of the places that an element passes. */
 function applyQuietly(session: SlidesSession, op: EditOp): object | null {
+  noteBeginning(session);
   const result = applyOps(session.opened, { ops: [op] });
   if (!isApplied(result)) return null;
   tidyAfter(session, result.records);

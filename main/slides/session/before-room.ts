@@ -27,6 +27,13 @@ export const mayHaveRoom = ({ path }: SlidesSession): boolean => driveEntityOfPa
 /** The op with a number for what it makes, which nobody else gives. */
 export const numbered = (op: EditOp): EditOp => ({ firstNumber: newNumber(), ...op });
 
+/** To be called before a change that is no transaction yet: all that was done here begins before it. */
+export function noteBeginning(session: SlidesSession): void {
+  if (session.unconfirmed || !mayHaveRoom(session) || isShared(session)) return;
+  const before = takeDeckSnapshot(session.opened);
+  session.unconfirmed = { before, transactions: [], confirmed: 0 };
+}
+
 /** The present state, for undo. */
 export function keepState(session: SlidesSession): DeckSnapshot {
   const state = takeDeckSnapshot(session.opened);

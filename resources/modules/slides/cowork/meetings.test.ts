@@ -255,6 +255,17 @@ class Speaker extends Person {
     const words = { sourceId, paragraphs: [{ runs: [{ text }] }] };
     await change(() => tavri.text.edit({ ...somewhere, ...words }));
   }
+  /** The first box of the first slide, which follows the mouse. */
+  async stretches(): Promise<void> {
+    const { change, tavri, deck } = this.#page;
+    const { sourceId = "" } = deck.now.slides[0]?.nodes[0] ?? {};
+    for (const wPx of [300, 400]) {
+      const box = { ...somewhere, wPx, rotationDeg: 0 };
+      await change(() =>
+        tavri.elements.transform({ ...onFirst, ...box, sourceId, preview: wPx < 400 }),
+      );
+    }
+  }
   async undoes(): Promise<void> {
     const { change, tavri } = this.#page;
     await change(tavri.history.undo);
@@ -349,7 +360,7 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
   ],
   [
     "a guest writes, saves and undoes before anybody tells that she is invited",
-    "lan opens. lan joins. lan writes a. minh opens. minh writes b. minh writes x. minh undoes. minh saves. minh adds c. minh joins. lan writes d.",
+    "lan opens. lan joins. lan writes a. minh opens. minh stretches. minh writes b. minh writes x. minh undoes. minh saves. minh adds c. minh joins. lan writes d.",
     "một a b d | c",
   ],
   [
