@@ -1,13 +1,16 @@
 /** What was copied elsewhere, cut into the elements that a slide has: texts, tables and pictures. */
+import { sum } from "../../../../main/common/values.ts";
 import {
   type Block,
   begins,
   type CellPlace,
   type Image,
+  type List,
   type Paragraph,
   type Piece,
   type Table,
 } from "../../common/copied/content.ts";
+import { type Item, itemsIn } from "../../common/copied/words.ts";
 import type { Picture } from "../../common/office-picture.ts";
 
 export type Part =
@@ -20,10 +23,11 @@ const isHere = (piece: Piece): piece is Image & { picture: Picture } =>
 
 export function partsOf(blocks: readonly Block[]): Part[] {
   const parts: Part[] = [];
+  const items = itemsIn(blocks);
   let text: Paragraph[] = [];
   const endText = () => {
     const isSaid = text.some(({ pieces }) => pieces.length > 0);
-    if (isSaid) parts.push({ kind: "text", paragraphs: text });
+    if (isSaid) parts.push({ kind: "text", paragraphs: countingOn(text, items) });
     text = [];
   };
   for (const block of blocks) {
@@ -33,17 +37,92 @@ export function partsOf(blocks: readonly Block[]): Part[] {
       continue;
     }
     let line: Piece[] = [];
+    let isBegun = false;
+    const endLine = () => {
+      const paragraph: Paragraph = { ...block, goesOn: block.goesOn || isBegun, pieces: line };
+      const item = isBegun ? undefined : items.get(block);
+      if (item) items.set(paragraph, item);
+      text.push(paragraph);
+      isBegun = true;
+      line = [];
+    };
     for (const piece of block.pieces)
       if (isHere(piece)) {
-        if (line.length > 0) text.push({ ...block, pieces: line });
-        line = [];
+        if (line.length > 0) endLine();
         endText();
         parts.push({ kind: "picture", picture: piece.picture, alt: piece.alt });
       } else line.push(piece);
-    if (line.length > 0 || block.pieces.length === 0) text.push({ ...block, pieces: line });
+    if (line.length > 0 || block.pieces.length === 0) endLine();
   }
   endText();
   return parts;
+}
+
+/** A stretch of some paragraphs, whose lists count on from those before it. */
+function countingOn(
+  stretch: readonly Paragraph[],
+  items: ReadonlyMap<Paragraph, Item>,
+): Paragraph[] {
+  const lists = new Map<List, List>();
+  return stretch.map(paragraph => {
+    const { list } = paragraph;
+    const item = items.get(paragraph);
+    if (!list || !item) return paragraph;
+    const own = lists.get(list) ?? { ...list, start: item.number };
+    lists.set(list, own);
+    return { ...paragraph, list: own };
+  });
+}
+
+/**
+ * What is too long for one slide, as the parts of several. A text is cut between its paragraphs, and a table that no
+ * slide can hold between its rows. `heightsOf`: of a part's paragraphs or rows.
+ */
+export function onSlides(
+  parts: readonly Part[],
+  room: number,
+  gap: number,
+  heightsOf: (part: Part) => readonly number[],
+): Part[][] {
+  const slides: Part[][] = [[]];
+  let left = room;
+  for (const part of parts) {
+    const heights = heightsOf(part);
+    const isWhole = part.kind !== "text" && sum(heights) <= room;
+    for (let from = 0; from < heights.length; ) {
+      let to = isWhole ? heights.length : from;
+      while (to < heights.length && sum(heights.slice(from, to + 1)) <= left) to++;
+      if (part.kind === "table") while (to > from && !isCutAt(part.table, to)) to--;
+      const isEmpty = left === room;
+      if (to === from && isEmpty) to++;
+      const height = sum(heights.slice(from, to));
+      if (to > from && (height <= left || isEmpty)) {
+        slides.at(-1)?.push(stretchOf(part, from, to));
+        left -= height + gap;
+        from = to;
+      }
+      if (from === heights.length) break;
+      slides.push([]);
+      left = room;
+    }
+  }
+  return slides.filter(slide => slide.length > 0);
+}
+
+/** Whether no merged cell reaches over that edge of a row. */
+const isCutAt = ({ rows }: Table, row: number) =>
+  row === rows.length || !!rows[row]?.every(place => !place || place.row === row);
+
+function stretchOf(part: Part, from: number, to: number): Part {
+  if (part.kind === "text") {
+    const { paragraphs } = part;
+    return { ...part, paragraphs: countingOn(paragraphs.slice(from, to), itemsIn(paragraphs)) };
+  }
+  if (part.kind === "picture") return part;
+  const rows = part.table.rows
+    .slice(from, to)
+    .map(places => places.map(place => place && { ...place, row: place.row - from }));
+  return { ...part, table: { ...part.table, rows } };
 }
 
 /** The cells that begin in a row. */

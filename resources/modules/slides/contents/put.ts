@@ -17,10 +17,12 @@ import { elementPng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
 import { slideParagraphs } from "../text/contents.ts";
 import { drawnTable, drawnText, measured, type Type } from "./drawn.ts";
-import { hasHeading, type Part, partsOf } from "./parts.ts";
+import { hasHeading, onSlides, type Part, partsOf } from "./parts.ts";
 
 /** In points. The first is that of a new text; contents that would reach over the slide's edge get a smaller one. */
 const SIZES = [18, 16, 14, 12, 10.5, 9, 8, 7];
+/** Of a text that takes several slides. */
+const SPREAD = 16;
 /** Of the slide. */
 const WIDTH = 0.84;
 const HEIGHT = 0.9;
@@ -30,15 +32,41 @@ const GAP = 12;
 interface Placed {
   readonly width: number;
   readonly height: number;
-  /** Of a table's columns and rows. */
+  /** Of a table's columns. */
   readonly widths?: number[];
+  /** Of its rows, or of a text's paragraphs. */
   readonly heights?: number[];
 }
 
+/** Contents that are too long for the slide go on on new ones after it. */
 export async function putContents({ blocks, lost }: Read, target: Target): Promise<Reply> {
   const scene = deck.now.slides[target.slideIndex];
   const parts = partsOf(blocks);
   if (!scene || parts.length === 0) return null;
+  const slides = fits(parts, scene, smallestOf(parts)) ? [parts] : spread(parts, scene);
+  await tavri.history.beginBatch();
+  try {
+    const [first = [], ...others] = slides;
+    const made = await putOn(scene, first, target);
+    let { slideIndex } = target;
+    let all = [...deck.now.slides];
+    for (const more of made ? others : []) {
+      const added = await tavri.slides.addBlank({ ...target, sourceIndex: slideIndex });
+      if (!added) break;
+      slideIndex = added.index;
+      const pasted = await putOn(scene, more, { ...target, slideIndex });
+      all = pasted ? added.slides.with(slideIndex, pasted.slide) : added.slides;
+    }
+    if (made) tellLost(lost);
+    return made && others.length > 0
+      ? { slides: all, index: target.slideIndex, sourceIds: made.sourceIds }
+      : made;
+  } finally {
+    await tavri.history.endBatch();
+  }
+}
+
+async function putOn(scene: SlideRender, parts: readonly Part[], target: Target) {
   const { points, places } = fitting(parts, scene);
   const total = sum(places.map(({ height }) => height)) + GAP * (places.length - 1);
   let yPx = Math.max((scene.heightPx - total) / 2, (scene.heightPx * (1 - HEIGHT)) / 2);
@@ -50,21 +78,41 @@ export async function putContents({ blocks, lost }: Read, target: Target): Promi
     placed.push({ ...box, contents: await contentsOf(part, place, typeOn(scene, points), points) });
     yPx += hPx + GAP;
   }
-  const made = await tavri.clipboard.pasteContents({ ...target, parts: placed });
-  if (made) tellLost(lost);
-  return made;
+  return tavri.clipboard.pasteContents({ ...target, parts: placed });
 }
+
+/** The smallest letters with which a class can read it; a table alone may be there for its teacher. */
+const smallestOf = (parts: readonly Part[]) =>
+  parts.every(({ kind }) => kind === "table") ? (SIZES.at(-1) as number) : 12;
+
+const isRoomFor = (places: readonly Placed[], { heightPx }: SlideRender) =>
+  sum(places.map(({ height }) => height)) <= heightPx * HEIGHT - GAP * (places.length - 1);
+
+const placesOf = (parts: readonly Part[], scene: SlideRender, points: number) =>
+  parts.map(part => placeOf(part, typeOn(scene, points), scene));
+
+const fits = (parts: readonly Part[], scene: SlideRender, points: number) =>
+  isRoomFor(placesOf(parts, scene, points), scene);
 
 /** The largest letters with which all parts fit on the slide, and the room that each part takes. */
 function fitting(parts: readonly Part[], scene: SlideRender) {
-  const room = scene.heightPx * HEIGHT - GAP * (parts.length - 1);
   let points = 0;
   let places: Placed[] = [];
   for (points of SIZES) {
-    places = parts.map(part => placeOf(part, typeOn(scene, points), scene));
-    if (sum(places.map(({ height }) => height)) <= room) break;
+    places = placesOf(parts, scene, points);
+    if (isRoomFor(places, scene)) break;
   }
   return { points, places };
+}
+
+function spread(parts: readonly Part[], scene: SlideRender): Part[][] {
+  const type = typeOn(scene, SPREAD);
+  // The margins of a text are no paragraph's.
+  const room = scene.heightPx * HEIGHT - type.size;
+  return onSlides(parts, room, GAP, part => {
+    const { height, heights } = placeOf(part, type, scene);
+    return heights ?? [height];
+  });
 }
 
 function placeOf(part: Part, type: Type, scene: SlideRender): Placed {
@@ -78,7 +126,10 @@ function placeOf(part: Part, type: Type, scene: SlideRender): Placed {
   }
   if (part.kind === "text") {
     const element = drawnText(part.paragraphs, type, width);
-    return measured(element, () => ({ width, height: element.offsetHeight }));
+    return measured(element, () => {
+      const heights = [...element.children].map(line => line.getBoundingClientRect().height);
+      return { width, height: element.offsetHeight, heights };
+    });
   }
   const element = drawnTable(part.table, type, width);
   return measured(element, () => {
