@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isWrittenToday, shownLetters, vietnameseText } from "./vietnamese-fonts.ts";
+import { isWrittenToday, readableText, shownLetters, vietnameseText } from "./vietnamese-fonts.ts";
 
 test.each([
   [".VnTime", "C¸c em häc sinh líp 6A, kiÓm tra häc k×", "Các em học sinh lớp 6A, kiểm tra học kì"],
@@ -30,4 +30,13 @@ test.each([
   const letters = shownLetters(written, family);
   expect(letters.normalize()).toBe(shown);
   expect(letters).toHaveLength(written.length);
+});
+
+test.each([
+  [".VnTime", "NguyÔn ThÞ H»ng", "Nguyễn Thị Hằng"],
+  [".VnTime", "Toán 2 × 3", undefined],
+  [".VnTime", "Trần Văn Ân", undefined],
+  ["Arial", "Häagen", undefined],
+])("a cell in %s with %s reads %s", (family, written, shown) => {
+  expect(readableText(written, family)?.text).toBe(shown);
 });

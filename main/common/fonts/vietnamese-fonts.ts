@@ -121,3 +121,18 @@ export function fontForWords(family: string): { font: string; caps: boolean } | 
       : "Times New Roman";
   return { font, caps: isOfCapitals(family) };
 }
+
+const inWord = new RegExp(`[a-z]${ofOldFonts.source}|${ofOldFonts.source}[a-z]`, "i");
+
+/**
+ * For a short text that nothing around it explains: what it shows, and a font that shows it so. Nothing for one that may
+ * just as well have been typed with the letters of today.
+ */
+export function readableText(
+  text: string,
+  family = "",
+): { text: string; font: string } | undefined {
+  const like = fontForWords(family);
+  if (!like || !inWord.test(text) || ofToday.test(text)) return undefined;
+  return { text: vietnameseText(text, family), font: like.font };
+}

@@ -1,5 +1,6 @@
 /** How a cell is shown: its text, and its format with those of tables and conditional formats. */
 import { formatColor } from "numfmt";
+import { readableText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { cellAt, formatAt } from "./cells.ts";
 import { formatValue, inputOf } from "./input.ts";
 import type { Book, Cell, CellPosition, Pivot, Sheet, Style, Table } from "./model.ts";
@@ -29,7 +30,11 @@ export function lookAt(book: Book, sheet: Sheet, place: CellPosition): Look {
     return { cell: { value: "" }, text: inputOf(book, cell, own), style };
   const text = marks.hidesValue ? "" : formatValue(book, cell.value, style.numberFormat);
   const fontColor = style.numberFormat?.includes("[") && colourOfFormat(style.numberFormat, cell);
-  return { ...marks, cell, text, style: fontColor ? { ...style, fontColor } : style };
+  const inked = fontColor ? { ...style, fontColor } : style;
+  const readable = cell.rich ? undefined : readableText(text, style.fontFamily);
+  return readable
+    ? { ...marks, cell, text: readable.text, style: { ...inked, fontFamily: readable.font } }
+    : { ...marks, cell, text, style: inked };
 }
 
 function colourOfFormat(numberFormat: string, { value }: Cell): string | undefined {
