@@ -1,4 +1,5 @@
 import { Button } from "../../ui/index.ts";
+import { initialsOf } from "../account/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { SettingRow } from "./setting-row.tsx";
 
@@ -12,7 +13,6 @@ export function AvatarRow({
   onChange: () => void;
 }) {
   const { t } = useI18n();
-  const [initial = "?"] = fullName.trim().toLocaleUpperCase("vi");
   return (
     <SettingRow
       title={t("avatarTitle")}
@@ -22,7 +22,7 @@ export function AvatarRow({
           <img className="setting-avatar" src={avatar} alt="" />
         ) : (
           <span className="setting-avatar" aria-hidden="true">
-            {initial}
+            {initialsOf(fullName)}
           </span>
         )
       }
