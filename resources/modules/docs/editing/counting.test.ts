@@ -7,18 +7,18 @@ import { Looks } from "../showing/looks.ts";
 import { countings } from "./counting.ts";
 import { setList } from "./paragraph-kinds.ts";
 
-const level = (format: string, text: string) =>
+const level = (format: string, text: string, at = 0) =>
   w(
     "lvl",
-    'ilvl="0"',
+    `ilvl="${at}"`,
     w("start", 'val="1"'),
     w("numFmt", `val="${format}"`),
     w("lvlText", `val="${text}"`),
   );
 const lists: Record<string, string> = {
-  q: level("decimal", "Câu %1."),
+  q: level("decimal", "Câu %1.") + level("decimal", "%2)", 1),
   a: level("upperLetter", "%1."),
-  r: level("upperRoman", "%1."),
+  r: level("upperRoman", "%1.") + level("decimal", "Điều %2.", 1),
   n: level("decimal", "%1."),
 };
 const numbering = `<w:numbering>${Object.values(lists)
@@ -27,13 +27,18 @@ const numbering = `<w:numbering>${Object.values(lists)
   .map((_, i) => w("num", `numId="${i + 1}"`, w("abstractNumId", `val="${i}"`)))
   .join("")}</w:numbering>`;
 
-/** Each letter is a paragraph: a question, an answer, a part, plain text, a heading, or one in a table. */
+/** What counts one level below questions, and below parts. */
+const below: Record<string, string> = { s: "q", e: "r" };
+
+/** Each letter is a paragraph: of a list, as a heading when it is a capital, or a table with a question. */
 const paragraph = (letter: string): string => {
   if (letter === "t") return `<w:tbl><w:tr><w:tc>${paragraph("q")}</w:tc></w:tr></w:tbl>`;
-  const at = Object.keys(lists).indexOf(letter.toLowerCase());
-  const list = w("numPr", "", w("ilvl", 'val="0"'), w("numId", `val="${at + 1}"`));
-  const heading = w("outlineLvl", 'val="0"');
-  return p(pPr((at < 0 ? "" : list) + (/[A-Z]/.test(letter) ? heading : "")), say("x"));
+  const at = Object.keys(lists).indexOf(below[letter] ?? letter.toLowerCase());
+  const ilvl = w("ilvl", `val="${letter in below ? 1 : 0}"`);
+  const list = at < 0 ? "" : w("numPr", "", ilvl, w("numId", `val="${at + 1}"`));
+  const indent = letter === "s" ? w("ind", 'left="700"') : "";
+  const heading = /[A-Z]/.test(letter) ? w("outlineLvl", 'val="0"') : "";
+  return p(pPr(list + indent + heading), say("x"));
 };
 
 type Step = (tr: Transaction, looks: Looks) => Transaction;
@@ -44,8 +49,10 @@ const beginAnew: Step = (tr, looks) => countings(tr, looks).beginAnew?.(tr) ?? t
 test.each<[what: string, paper: string, at: number, step: Step, labels: string]>([
   ["a question below plain answers counts on", "q--.", 3, number, "Câu 1. Câu 2."],
   ["a question right below lettered answers too", "qaa.", 3, number, "Câu 1. A. B. Câu 2."],
+  ["and one below questions that stand further in", "qss-.", 4, number, "Câu 1. 1) 2) Câu 2."],
   ["below a heading it begins anew", "q-H.", 3, number, "Câu 1. 1."],
   ["and below a part", "qr.", 2, number, "Câu 1. I. 1."],
+  ["a paragraph of a law goes on at its level", "re-.", 3, number, "I. Điều 1. Điều 2."],
   ["headings count through their questions", "Rq-H", 3, number, "I. Câu 1. II."],
   ["the numbers in a table are its own", "t-.", 2, number, "Câu 1. 1."],
   ["the second half of a list begins anew", "qqqq", 2, beginAnew, "Câu 1. Câu 2. Câu 1. Câu 2."],

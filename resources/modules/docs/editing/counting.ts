@@ -14,6 +14,8 @@ interface Item extends ListMembership {
   readonly node: Node;
   readonly pos: number;
   readonly rank: number;
+  /** How far in its number stands, in twips. */
+  readonly indent: number;
 }
 
 const NUMBERS = 11;
@@ -39,7 +41,11 @@ function itemsIn(doc: Node, looks: Looks, of?: { readonly at: number; readonly r
     const look = looks.paragraph(node.attrs.pPr);
     const rank = rankOf(look, looks);
     if (of && rank < of.rank) items = [];
-    else if (look.list?.kind === "ordered") items.push({ ...look.list, node, pos, rank });
+    else if (look.list?.kind === "ordered") {
+      const { indentLeftTwips = 0, indentFirstLineTwips = 0 } = look.format;
+      const indent = indentLeftTwips + indentFirstLineTwips;
+      items.push({ ...look.list, node, pos, rank, indent });
+    }
     return false;
   });
   return items;
@@ -47,7 +53,8 @@ function itemsIn(doc: Node, looks: Looks, of?: { readonly at: number; readonly r
 
 /**
  * The item that a new number at a place goes on with, however much stands between: questions count through the answers
- * below them, and headings through their text. What ranks higher begins anew.
+ * below them, and headings through their text. What ranks higher begins anew, and what its list has further in stands
+ * below a question.
  */
 export function itemToGoOn({ doc, selection }: Transaction, looks: Looks): Item | undefined {
   const { $from } = selection;
@@ -55,8 +62,11 @@ export function itemToGoOn({ doc, selection }: Transaction, looks: Looks): Item 
   const at = $from.before();
   const rank = looks.paragraph($from.parent.attrs.pPr ?? "").level ?? NUMBERS;
   const items = itemsIn(doc, looks, { at, rank });
+  const equal = items.filter(item => item.rank === rank);
+  const ofList = equal.filter(({ numId }) => numId === equal.at(-1)?.numId);
+  const indent = Math.min(...ofList.map(item => item.indent));
   return (
-    items.findLast(item => item.rank === rank) ??
+    ofList.findLast(item => item.indent === indent) ??
     items.findLast(({ node, pos }) => pos + node.nodeSize === at)
   );
 }
