@@ -242,6 +242,10 @@ test("a command acts on what was chosen when it was given, however slow the host
   await page.evaluate("letGo()");
   await keyboard.press("Escape");
   await expect.poll(lines).toEqual(["Bài 2m"]);
+  await app.window.mouse.dblclick(words?.x ?? 0, (words?.y ?? 0) + 5);
+  await page.getByRole("textbox", { name: "Chữ trên trang" }).waitFor();
+  for (const key of "End Home n Escape".split(" ")) await keyboard.press(key);
+  await expect.poll(lines).toEqual(["nBài 2m"]);
 });
 
 test("the user types on while the agent changes something else", async () => {

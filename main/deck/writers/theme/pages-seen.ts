@@ -41,7 +41,8 @@ export function wordsOf({ archive, deck }: OpenedDeck, page: SlideModel): Page {
 
 /**
  * The slides, layouts and masters on which many words stand on pictures. Those stay as they are, and so does the ground
- * around them; where it is the master's picture on most of its slides, then on all.
+ * around them; where it is the master's picture on most of its slides, then on all. A deck of which most stays as it is
+ * stays so whole.
  */
 export function pagesOnPictures(
   { archive, deck }: OpenedDeck,
@@ -56,7 +57,7 @@ export function pagesOnPictures(
   for (const [master, slides] of Map.groupBy(deck.slides, ({ path }) => masterOf(archive, path)))
     if (slides.filter(onInherited).length > slides.length / 2) found.add(master);
   for (const { path, layoutPath } of deck.slides) if (found.has(layoutPath)) found.add(path);
-  return new Set(
-    [...pages.keys()].filter(path => found.has(path) || found.has(masterOf(archive, path))),
-  );
+  const isFound = (path: string) => found.has(path) || found.has(masterOf(archive, path));
+  const isMost = deck.slides.filter(({ path }) => isFound(path)).length > deck.slides.length / 2;
+  return new Set([...pages.keys()].filter(path => isMost || isFound(path)));
 }

@@ -127,7 +127,7 @@ function chooseColor(
   const isLighter = (color: Color) => lightOf(color) > averageLight(grounds);
   const side = isLighter(now.color);
   // Where a ground is shaded, its light under a word is an estimate: that is no reason to turn white words black.
-  const loss = grounds.length > 1 ? SHADED : 1;
+  const loss = grounds.filter(Boolean).length > 1 ? SHADED : 1;
   const leastOnMost = Math.min(legibilityOnMost(was), READABLE) * loss;
   const isReadable = (color: Color) =>
     on(color) >= least * (isLighter(color) === side ? loss : 1) && onMost(color) >= leastOnMost;
