@@ -86,6 +86,14 @@ test.each<[what: string, item: Partial<ElementClipboardItem> & { xml: string }]>
     { xml: clicked(`<!--<a:stranger/>--><?stranger?><s:s xmlns:s="stranger"/><a:stranger/>`) },
   ],
   [
+    "a look in an order that no program reads",
+    {
+      xml: shape(9, {
+        text: `<a:p>${run("bài", `<a:rPr><a:latin typeface="stranger"/><a:solidFill/></a:rPr>`)}</a:p>`,
+      }),
+    },
+  ],
+  [
     "an object that updates itself",
     {
       xml: object,

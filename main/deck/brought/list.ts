@@ -80,6 +80,18 @@ export const NAMES: Readonly<Record<string, ReadonlySet<string>>> = {
 };
 
 const item = "(?:p:(?:sp|grpSp|graphicFrame|cxnSp|pic)|mc:AlternateContent)";
+const fill = "(?:a:(?:no|solid|grad|blip|patt|grp)Fill)?";
+const effect = "(?:a:effect(?:Lst|Dag))?";
+const colour = "(?:a:(?:scrgb|srgb|hsl|sys|scheme|prst)Clr)";
+const line = `${fill} (?:a:(?:prst|cust)Dash)? (?:a:(?:round|bevel|miter))? a:headEnd? a:tailEnd? a:extLst?`;
+const letters = `a:ln? ${fill} ${effect} a:highlight? (?:a:uLn(?:Tx)?)? (?:a:uFill(?:Tx)?)? a:latin? a:ea? a:cs? a:sym? a:hlinkClick? a:hlinkMouseOver? a:rtl? a:extLst?`;
+const paragraph =
+  "a:lnSpc? a:spcBef? a:spcAft? (?:a:buClr(?:Tx)?)? (?:a:buSz(?:Tx|Pct|Pts))? (?:a:buFont(?:Tx)?)? (?:a:bu(?:None|AutoNum|Char|Blip))? a:tabLst? a:defRPr? a:extLst?";
+const picture = "a:blip? a:srcRect? (?:a:(?:tile|stretch))?";
+const place = "a:off? a:ext? a:chOff? a:chExt?";
+const each = (names: string, order: string) =>
+  Object.fromEntries(names.split(" ").map(name => [name, order]));
+
 /** What stands in elements that no program reads in another form. A word with a sign may lack, or come again. */
 export const CONTENTS: ReadonlyMap<string, RegExp> = new Map(
   Object.entries({
@@ -105,6 +117,31 @@ export const CONTENTS: ReadonlyMap<string, RegExp> = new Map(
     "a:tbl": "a:tblPr? a:tblGrid a:tr*",
     "a:tr": "a:tc* a:extLst?",
     "a:tc": "a:txBody? a:tcPr? a:extLst?",
+    "a:tblPr": `${fill} ${effect} (?:a:tableStyle(?:Id)?)? a:extLst?`,
+    "a:tcPr": `a:lnL? a:lnR? a:lnT? a:lnB? a:lnTlToBr? a:lnBlToTr? a:cell3D? ${fill} a:headers? a:extLst?`,
+    "a:bodyPr":
+      "a:prstTxWarp? (?:a:(?:no|norm|sp)Auto[fF]it)? a:scene3d? (?:a:(?:sp3d|flatTx))? a:extLst?",
+    "p:spPr": `a:xfrm? (?:a:(?:cust|prst)Geom)? ${fill} a:ln? ${effect} a:scene3d? a:sp3d? a:extLst?`,
+    "p:grpSpPr": `a:xfrm? ${fill} ${effect} a:scene3d? a:extLst?`,
+    "p:style": "a:lnRef a:fillRef a:effectRef a:fontRef",
+    "p:cNvPr": "a:hlinkClick? a:hlinkHover? a:extLst?",
+    "p:nvPr":
+      "p:ph? (?:a:(?:audioCd|wavAudioFile|audioFile|videoFile|quickTimeFile))? p:custDataLst? p:extLst?",
+    "p:cNvSpPr": "a:spLocks? a:extLst?",
+    "p:cNvPicPr": "a:picLocks? a:extLst?",
+    "p:cNvCxnSpPr": "a:cxnSpLocks? a:stCxn? a:endCxn? a:extLst?",
+    "p:clrMapOvr": "(?:a:(?:master|override)ClrMapping)",
+    "p:bgPr": `${fill.slice(0, -1)} ${effect} a:extLst?`,
+    "a:solidFill": `${colour}?`,
+    "a:gradFill": "a:gsLst? (?:a:(?:lin|path))? a:tileRect?",
+    ...each("a:gs a:outerShdw a:innerShdw a:glow a:highlight a:buClr a:fgClr a:bgClr", colour),
+    ...each("a:lnSpc a:spcBef a:spcAft", "(?:a:spcP(?:ct|ts))"),
+    "a:prstGeom": "a:avLst?",
+    ...each("a:ln a:lnL a:lnR a:lnT a:lnB a:lnTlToBr a:lnBlToTr a:uLn", line),
+    ...each("a:rPr a:endParaRPr a:defRPr", letters),
+    ...each("a:pPr a:defPPr", paragraph),
+    ...each("a:blipFill p:blipFill", picture),
+    ...each("a:xfrm p:xfrm", place),
   }).map(([name, order]) => [
     name,
     new RegExp(`^${order.replace(/(\S+?)([?*+]?)(?: |$)/g, "(?:$1 )$2")}$`),
