@@ -5,6 +5,11 @@ import { I18nProvider } from "./i18n/index.ts";
 import { AppRoot } from "./root/app-root.tsx";
 import { AppProvider } from "./store/index.ts";
 
+// The start need not wait for what reads a clipboard.
+void import("../resources/modules/common/copied/fields.ts").then(({ pasteWords }) =>
+  document.addEventListener("paste", pasteWords),
+);
+
 const root = document.getElementById("root");
 if (root) {
   createRoot(root).render(

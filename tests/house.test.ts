@@ -32,7 +32,10 @@ const rules: [room: string, below: string[]][] = [
     "resources/modules/common/",
     ["main/common/", "main/work/cowork/room/protocol.ts", "bridge/", "ui/"],
   ],
-  ["renderer/", ["main/common/", "bridge/", "ui/", "package.json"]],
+  [
+    "renderer/",
+    ["main/common/", "bridge/", "ui/", "resources/modules/common/copied/", "package.json"],
+  ],
   ["bridge/", ["main/common/", ...formats, "main/threed/catalog/records.ts"]],
   // Attached workbooks are read by the sidecar's own reader, so that Pirro is told what the page shows.
   [

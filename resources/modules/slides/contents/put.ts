@@ -28,6 +28,7 @@ const WIDTH = 0.84;
 const HEIGHT = 0.9;
 const PICTURE_HEIGHT = 0.5;
 const GAP = 12;
+const STEP = 16;
 
 interface Placed {
   readonly width: number;
@@ -54,7 +55,10 @@ export async function putContents({ blocks, lost }: Read, target: Target): Promi
       const added = await tavri.slides.addBlank({ ...target, sourceIndex: slideIndex });
       if (!added) break;
       slideIndex = added.index;
-      const pasted = await putOn(scene, more, { ...target, slideIndex });
+      const pasted = await putOn(added.slides[slideIndex] ?? scene, more, {
+        ...target,
+        slideIndex,
+      });
       all = pasted ? added.slides.with(slideIndex, pasted.slide) : added.slides;
     }
     if (made) tellLost(lost);
@@ -70,15 +74,27 @@ async function putOn(scene: SlideRender, parts: readonly Part[], target: Target)
   const { points, places } = fitting(parts, scene);
   const total = sum(places.map(({ height }) => height)) + GAP * (places.length - 1);
   let yPx = Math.max((scene.heightPx - total) / 2, (scene.heightPx * (1 - HEIGHT)) / 2);
+  const leftOf = ({ width }: Placed) => (scene.widthPx - width) / 2;
+  const step = stepBeside(scene, leftOf(places[0] as Placed), yPx);
+  yPx += step;
   const placed: PastedPart[] = [];
   for (const [i, part] of parts.entries()) {
     const place = places[i] as Placed;
     const { width: wPx, height: hPx } = place;
-    const box: PixelBox = { xPx: (scene.widthPx - wPx) / 2, yPx, wPx, hPx };
+    const box: PixelBox = { xPx: leftOf(place) + step, yPx, wPx, hPx };
     placed.push({ ...box, contents: await contentsOf(part, place, typeOn(scene, points), points) });
     yPx += hPx + GAP;
   }
   return tavri.clipboard.pasteContents({ ...target, parts: placed });
+}
+
+/** How far beside its place something lands, so that it hides nothing that was pasted there before. */
+function stepBeside({ nodes }: SlideRender, x: number, y: number): number {
+  const isTaken = (step: number) =>
+    nodes.some(({ box }) => Math.abs(box.x - x - step) < 2 && Math.abs(box.y - y - step) < 2);
+  let step = 0;
+  while (isTaken(step)) step += STEP;
+  return step;
 }
 
 /** The smallest letters with which a class can read it; a table alone may be there for its teacher. */
