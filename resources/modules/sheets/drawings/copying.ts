@@ -1,5 +1,6 @@
 /** Copying, cutting and pasting a drawing: as itself in its workbook, as a picture in any other document. */
 import { base64Of } from "../../../../main/common/base64.ts";
+import { notices, textsOf } from "../../common/index.ts";
 import { loaded, type Picture, redrawn } from "../../common/office-picture.ts";
 import { type Box, boxOfAnchor, geometryOf } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
@@ -7,6 +8,13 @@ import { copiedChart } from "../workbook/charts.ts";
 import { type Book, layoutOf, type Visual } from "../workbook/model.ts";
 import { addVisual, type NewVisual, removeVisual, selectedVisual } from "./edits.ts";
 import { pictureOfVisual } from "./taking.ts";
+
+const texts = textsOf({
+  noTrendlines: [
+    "Biểu đồ vừa dán không có đường xu hướng của biểu đồ gốc.",
+    "The pasted chart does not have the trend lines of the original.",
+  ],
+});
 
 /** How far beside a drawing its copy is pasted. */
 const STEP = 16;
@@ -95,7 +103,10 @@ async function anew(
   picture: Promise<Picture>,
 ): Promise<Omit<NewVisual, "size">> {
   const copy = chart && copiedChart(chart);
-  if (copy) return { kind, ...copy };
+  if (copy) {
+    if (chart.series.some(({ trendline }) => trendline)) notices.note(texts.noTrendlines);
+    return { kind, ...copy };
+  }
   if (added?.shape) return { kind, shapeType, fillColor, text, added };
   const taken = await picture;
   const image = { mediaType: `image/${taken.format}`, base64: base64Of(taken.bytes) } as const;
