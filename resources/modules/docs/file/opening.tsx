@@ -32,7 +32,7 @@ async function load(
   let file: DocumentFile | undefined;
   const begin: Parameters<typeof readSource>[1] = async (source, doc) => {
     const editor = new Editor(source, doc);
-    await loadOldFonts(await oldFontsIn(editor));
+    await loadOldFonts(await oldFontsIn(doc, editor.looks));
     await editor.layout.margins.load();
     file = new DocumentFile(editor, result);
     show({ file });
@@ -42,6 +42,7 @@ async function load(
   };
   const { source, doc } = await readSource(result?.data ?? newDocx(), begin);
   if (!file) await begin(source, doc);
+  if (file) await loadOldFonts(await oldFontsIn(doc, file.editor.looks));
   await file?.complete(doc);
   return file;
 }

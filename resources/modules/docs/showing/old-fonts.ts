@@ -1,23 +1,27 @@
-import { isWrittenToday } from "../../../../main/common/fonts/vietnamese-fonts.ts";
-import type { Editor } from "../editing/editor.ts";
+import type { Node } from "prosemirror-model";
+import { fontForWords, isWrittenToday } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { rPrOf } from "../model/schema.ts";
+import type { Looks } from "./looks.ts";
 
-const named = /="((?:\.vn|vni[- ])[^"]*)"/gi;
+const edgeOfPages = /^word\/(?:header|footer)\d*\.xml$/;
+const namedFont = /w:ascii="([^"]+)"/g;
 
-/** The fonts from before Unicode that a document names, also at the edges of its pages, and that its texts are coded for. */
-export async function oldFontsIn({ source, doc, looks }: Editor): Promise<string[]> {
-  const { documentXml, stylesXml, context } = source;
-  const table = await context.zip.text("word/fontTable.xml").catch(() => undefined);
-  const names = [documentXml, stylesXml, table ?? ""].flatMap(xml =>
-    Array.from(xml.matchAll(named), ([, name = ""]) => name),
+/** The fonts from before Unicode for which the texts of a document, and of the edges of its pages, are coded. */
+export async function oldFontsIn(doc: Node, looks: Looks): Promise<string[]> {
+  const { zip } = looks.source.context;
+  const edges = await Promise.all(
+    zip.paths.filter(path => edgeOfPages.test(path)).map(path => zip.text(path).catch(() => "")),
   );
-  if (!names.length) return [];
   const texts = new Map<string, string[]>();
+  if (edges.length) texts.set(looks.font("", ""), []);
+  for (const xml of edges)
+    for (const [, name = ""] of xml?.matchAll(namedFont) ?? []) texts.set(name, []);
   doc.descendants((node, _, parent) => {
-    if (node.isText && parent)
-      texts
-        .getOrInsert(looks.font(parent.attrs.pPr ?? "", rPrOf(node.marks)), [])
-        .push(node.text ?? "");
+    if (!node.isText || !parent) return;
+    const font = looks.font(parent.attrs.pPr ?? "", rPrOf(node.marks));
+    if (fontForWords(font)) texts.getOrInsert(font, []).push(node.text ?? "");
   });
-  return [...new Set(names)].filter(name => !isWrittenToday(texts.get(name) ?? []));
+  return [...texts.keys()].filter(
+    font => fontForWords(font) && !isWrittenToday(texts.get(font) ?? []),
+  );
 }
