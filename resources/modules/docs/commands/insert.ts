@@ -1,11 +1,11 @@
-import { NodeSelection } from "prosemirror-state";
+import { NodeSelection, type Transaction } from "prosemirror-state";
 import { bytesOf } from "../../../../main/common/base64.ts";
 import { ommlToLatex } from "../../../../main/common/equations/latex.ts";
 import { LatexError } from "../../../../main/common/equations/read-latex.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { type Command, command, field, filled, webAddressOf, worded } from "../../common/index.ts";
-import { pictureOfFile } from "../../common/office-picture.ts";
+import { type Picture, pictureOfFile } from "../../common/office-picture.ts";
 import type { Editor } from "../editing/editor.ts";
 import {
   equationNode,
@@ -18,7 +18,7 @@ import {
   setLink,
 } from "../editing/insert.ts";
 import { breakPage } from "../editing/keys.ts";
-import { land } from "../editing/landing.ts";
+import { forgetPlace, keepPlace, land } from "../editing/landing.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 
@@ -62,16 +62,22 @@ export function insertCommands(editor: Editor) {
   } satisfies Record<string, Command>;
 }
 
-async function insertPicture(editor: Editor): Promise<void> {
-  const file = await tavri.images.pick();
-  if (!file) return;
-  const reading = pictureOfFile(bytesOf(file.base64), file.mime).catch(() => {
-    throw worded(filled(texts.badPicture, file.name));
-  });
-  editor.view.focus();
-  await land(editor.view, reading, (tr, picture) =>
-    insertInline(tr, pictureNode(picture, roomInText(tr, editor.looks))),
-  );
+async function insertPicture({ view, looks }: Editor): Promise<void> {
+  // What is typed as soon as the picture is chosen goes behind it.
+  const place = keepPlace(view);
+  try {
+    const file = await tavri.images.pick();
+    if (!file) return;
+    const reading = pictureOfFile(bytesOf(file.base64), file.mime).catch(() => {
+      throw worded(filled(texts.badPicture, file.name));
+    });
+    view.focus();
+    const put = (tr: Transaction, picture: Picture) =>
+      insertInline(tr, pictureNode(picture, roomInText(tr, looks)));
+    await land(view, reading, put, place);
+  } finally {
+    forgetPlace(view, place);
+  }
 }
 
 /** On a link it changes that link. */

@@ -4,7 +4,7 @@ import { Plugin, PluginKey, TextSelection, type Transaction } from "prosemirror-
 import type { EditorView } from "prosemirror-view";
 import { comingChange } from "../../common/index.ts";
 
-interface Place {
+export interface Place {
   from: number;
   to: number;
 }
@@ -35,16 +35,28 @@ function follow(places: readonly Place[], tr: Transaction): void {
   }
 }
 
+const placesOf = (view: EditorView) => waiting.getState(view.state) ?? [];
+
+/** The place of what is selected now, for something that the user is yet to choose. */
+export function keepPlace(view: EditorView): Place {
+  const { from, to } = view.state.selection;
+  const place = { from, to };
+  placesOf(view).push(place);
+  return place;
+}
+
+export function forgetPlace(view: EditorView, place: Place): void {
+  const places = placesOf(view);
+  if (places.includes(place)) places.splice(places.indexOf(place), 1);
+}
+
 /** Puts what `read` gives in the place of what is selected now. The caret goes behind it if it is still there. */
 export function land<T>(
   view: EditorView,
   read: Promise<T>,
   put: (tr: Transaction, made: T) => Transaction,
+  place = keepPlace(view),
 ): Promise<void> {
-  const { from, to } = view.state.selection;
-  const place = { from, to };
-  const places = waiting.getState(view.state) ?? [];
-  places.push(place);
   const landing = read
     .then(made => {
       const { tr, selection } = view.state;
@@ -57,6 +69,6 @@ export function land<T>(
       if (!isThere) tr.setSelection(selection.getBookmark().map(tr.mapping).resolve(tr.doc));
       view.dispatch(closeHistory(tr).setMeta(waiting, place).scrollIntoView());
     })
-    .finally(() => places.splice(places.indexOf(place), 1));
+    .finally(() => forgetPlace(view, place));
   return comingChange(landing);
 }
