@@ -95,11 +95,11 @@ function isWithinList(old: Sheet, sheet: Sheet, { start, end, column }: Touched)
   const areAlike = (one: Line, other: Line) => isAlike(lines, patternOf([one]), other);
   const isStillPupil = (other: Line) =>
     areAlike(other, before) && areAlike(other, own) && !saysTotal(patternOf([other]), own);
-  const isName = start === end && typeof was === "string" && typeof is === "string";
-  return (
-    (isName && [above, below].some(isStillPupil)) ||
-    (areAlike(above, below) && areAlike(below, above))
-  );
+  // A total may stand below the last pupil, and gets its number after its name.
+  const isName = typeof was === "string" && typeof is === "string";
+  const hasPupilBelow = areAlike(own, below) && !saysTotal(patternOf([own]), below);
+  const isStill = (hasPupilBelow && isStillPupil(below)) || (isName && isStillPupil(above));
+  return (start === end && isStill) || (areAlike(above, below) && areAlike(below, above));
 }
 
 function tableChanges(old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
