@@ -121,8 +121,10 @@ export function isAlike(lines: Lines, pattern: Pattern, line: Line): boolean {
       wordsForNumbers++;
     }
   }
+  // Her average tells an absent pupil from a heading.
+  const hasFormulas = line.entries.some(({ formula }) => formula);
   return (
-    !(wordsForNumbers > 0 && numbersAgree === 0) &&
+    !(wordsForNumbers > 0 && numbersAgree === 0 && !hasFormulas) &&
     !(numbersForWords > 0 && numbersForWords >= numbersAgree + wordsAgree)
   );
 }

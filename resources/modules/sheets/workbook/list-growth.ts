@@ -97,8 +97,10 @@ function isWithinList(old: Sheet, sheet: Sheet, { start, end, column }: Touched)
     areAlike(other, before) && areAlike(other, own) && !saysTotal(patternOf([other]), own);
   // A total may stand below the last pupil, and gets its number after its name.
   const isName = typeof was === "string" && typeof is === "string";
+  const hadName = before.entries[0]?.column === below.entries[0]?.column;
   const hasPupilBelow = areAlike(own, below) && !saysTotal(patternOf([own]), below);
-  const isStill = (hasPupilBelow && isStillPupil(below)) || (isName && isStillPupil(above));
+  const isStill =
+    (hadName && hasPupilBelow && isStillPupil(below)) || (isName && isStillPupil(above));
   return (start === end && isStill) || (areAlike(above, below) && areAlike(below, above));
 }
 

@@ -280,8 +280,10 @@ function headingsAbove(place: Place, pattern: Pattern, start: number): number | 
   const { lines } = place;
   let row = tallMerges(lines.at(start - 1)).length ? start - 1 : nextTo(place, start, -1)?.row;
   if (row === undefined) return undefined;
-  if (hasNumbers(pattern) && isGroupName(pattern, lines.at(row)) && isHeadings(lines.at(row - 1)))
-    row--;
+  if (hasNumbers(pattern) && isGroupName(pattern, lines.at(row))) {
+    if (isHeadings(lines.at(row - 1))) row--;
+    else if (lines.at(row).entries.length > 1) return undefined;
+  }
   if (countsAcross(lines.at(row), 2) || numbersColumns(lines.at(row), pattern.columns)) return row;
   const columns = [...pattern.columns.keys()];
   const last = lines.at(row);
@@ -298,9 +300,12 @@ function headingsAbove(place: Place, pattern: Pattern, start: number): number | 
   return undefined;
 }
 
-/** "Tổ 1" stands alone where others have their number or name. */
-const isGroupName = (pattern: Pattern, line: Line) =>
-  line.entries.length === 1 && saysWords(line) && isNamed(pattern, line);
+/** "Tổ 1" stands alone where others have their number or name, "II | Chi" has a number of another kind. */
+function isGroupName(pattern: Pattern, line: Line): boolean {
+  const [number, , more] = line.entries;
+  const isSection = !more && /^(?:[IVX]+|[A-H])[.)]?$/.test(String(number?.value).trim());
+  return (line.entries.length === 1 || isSection) && saysWords(line) && isNamed(pattern, line);
+}
 
 /** The headings above the first of several groups. */
 function headingsOfGroups(place: Place, pattern: Pattern, start: number): number | undefined {

@@ -73,6 +73,11 @@ test.each<[string, string, string, string[]?]>([
     "Thứ | Sáng | Chiều\nHai | Nam | Hoa\nBa | Lan | Nam\nNgười lập | Hiệu trưởng",
     "A1:C3",
   ],
+  [
+    "an absent pupil at its end who has her average",
+    "Tên | TX | TB\nAn | 8 | =SUM(B2)/1\nBình | 6 | =SUM(B3)/1\nChi | vắng cả kỳ | =SUM(B4)/1",
+    "A1:C4",
+  ],
   ["counts", "Nội dung | Số\nSố học sinh nam | 8\nSố học sinh nữ | 6", "A1:B3"],
   ["ratings", "Loại | Số em\nKhá | 8\nTrung bình | 6", "A1:B3"],
   ["a class of one", "Tên | TX\nAn | 8\nTB | =AVERAGE(B2:B2)", "A1:B2"],
@@ -139,6 +144,14 @@ test("of a list with subtotals, one group is sorted and all are filtered", async
   expect(["B4", "B5", "B7", "B10"].map(rowsAt)).toEqual(["A3:C4", "A3:C4", "A7:C8", "A7:C8"]);
   const list = listIn(sheet, range("B8"));
   expect([compactRangeRef(headed(list)), list.subtotal]).toEqual(["A1:C8", 4]);
+});
+
+test("sections that are numbered I and II are groups of one list", async () => {
+  const sheet = await sheetOf(
+    "TT | Việc | Tiền\nI | Thu\n1 | Quỹ | 5\n2 | Quà | 6\n | Cộng thu | 11\nII | Chi\n1 | Chổi | 7\n2 | Nước | 9",
+  );
+  const list = listIn(sheet, range("B7"));
+  expect([compactRangeRef(list.rows), compactRangeRef(headed(list))]).toEqual(["A7:C8", "A1:C8"]);
 });
 
 test("two classes below each other, and beside each other under one title, are two lists", async () => {
