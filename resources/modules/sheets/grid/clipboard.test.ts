@@ -373,7 +373,7 @@ test("another workbook is given all digits of a mark, and a class that looks lik
 test.each<[what: string, html: string, cells: Record<string, unknown>]>([
   ["marked answers", `<p>A. 5 m</p><p>B. <b style="color:red">10 m</b></p><p>C. <span style="background:yellow">15 m</span></p>`, {
     E2: { value: "A. 5 m", rich: undefined, delta: undefined },
-    E3: { value: "B. 10 m", rich: [{ text: "B. ", bold: false }, { text: "10 m", bold: true, color: "#ff0000" }] },
+    E3: { value: "B. 10 m", rich: [{ text: "B. ", bold: false }, { text: "10 m", bold: true, color: "#ff0000", family: "Calibri" }] },
     E4: { value: "C. 15 m", delta: { fillColor: "#ffff00" } },
   }],
   ["marks of a class", `<style>.x1 {color:red;font-weight:700} .x2 {background:#1F4E79;color:white}</style><table><tr><td class=x2>Tên</td><td class=x2>Điểm</td></tr><tr><td>An</td><td class=x1>4,5</td></tr></table>`, {

@@ -136,7 +136,8 @@ function lookOf({ pieces, fill }: Written): CellLook {
 export function inLook(book: Book, cell: Cell, { style, runs }: CellLook): Cell {
   const styled = Object.keys(style).length > 0 ? restyled(cell, style) : cell;
   if (!runs || runs.map(({ text }) => text).join("") !== cell.value) return styled;
-  const { fontSize: size, fontFamily: family, fontColor } = styleOf(book, styled);
+  // Without a font of their own, other programs show such words in another one than the rest.
+  const { fontSize: size = 11, fontFamily: family = "Calibri", fontColor } = styleOf(book, styled);
   const rich = runs.map(({ text, look }) => ({
     ...{ text, size, family, color: look.colour ?? fontColor },
     ...{ bold: !!look.bold, italic: !!look.italic },
