@@ -242,6 +242,22 @@ test.each<[what: string, row: number, typed: [string, string][], reads: string]>
   expect(shown(session, "A1", 1)).toEqual([`=COUNTA(Lop!B${from}:B${to})`]);
 });
 
+test("who is put in above the first pupil is ranked also behind a column that is still empty", async () => {
+  const book = await openBook(host, {
+    Lop: {
+      ...{ A1: "Tên", B1: "TX", C1: "CK", D1: "TB", E1: "Hạng" },
+      ...{ A2: "An", B2: 8, D2: "=SUM(B2:C2)", E2: "=RANK(D2,D$2:D$3)" },
+      ...{ A3: "Bình", B3: 6, D3: "=SUM(B3:C3)", E3: "=RANK(D3,D$2:D$3)" },
+    },
+  });
+  const session = new Session(book);
+  await session.changeBook((now, sheet) =>
+    shiftLines(now, sheet, { kind: "insert-rows", index: 1, count: 1 }),
+  );
+  await session.changeCells((sheet, _, now) => typeInto(now, sheet, at("A2"), "Mới"));
+  expect(shown(session, "E3")).toEqual(["=RANK(D3;D$2:D$4)"]);
+});
+
 test("of two rows that are put in, the lower one may be filled in first", async () => {
   const session = await classWithAverage();
   await session.changeBook((book, sheet) =>

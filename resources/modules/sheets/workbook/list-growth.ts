@@ -152,8 +152,11 @@ function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Jo
   // Whoever types above a list without headings may be giving it some.
   if (!had || has?.headings === undefined) return [];
   const first = Math.max(has.rows.startRow, start);
-  return had.rows.startRow === end + 1 && first <= end && isReadTo(book, old, had.rows, "startRow")
-    ? [changeOf(old, "take-rows", first, end - first + 1, had.rows)]
+  // Only the headings hold a list together in which a column is still empty.
+  const { startColumn, endColumn } = has.rows;
+  const rows = { ...had.rows, startColumn, endColumn };
+  return rows.startRow === end + 1 && first <= end && isReadTo(book, old, rows, "startRow")
+    ? [changeOf(old, "take-rows", first, end - first + 1, rows)]
     : [];
 }
 
