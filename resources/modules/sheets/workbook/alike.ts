@@ -121,13 +121,20 @@ export function isAlike(lines: Lines, pattern: Pattern, line: Line): boolean {
       wordsForNumbers++;
     }
   }
-  // Her average tells an absent pupil from a heading.
-  const hasFormulas = line.entries.some(({ formula }) => formula);
-  return (
-    !(wordsForNumbers > 0 && numbersAgree === 0 && !hasFormulas) &&
-    !(numbersForWords > 0 && numbersForWords >= numbersAgree + wordsAgree)
-  );
+  const isOther =
+    (wordsForNumbers > 0 && numbersAgree === 0) ||
+    (numbersForWords > 0 && numbersForWords >= numbersAgree + wordsAgree);
+  return !isOther || sharesFormula(pattern, line);
 }
+
+/** Her average tells an absent pupil from a heading, and pupils with marks from her. */
+const sharesFormula = ({ rows }: Pattern, { row, entries }: Line) =>
+  entries.some(({ column, formula }) =>
+    rows.some(other => {
+      const model = other.entries.find(entry => entry.column === column)?.formula;
+      return !!formula && !!model && translateFormula(model, row - other.row, 0) === formula;
+    }),
+  );
 
 /** Whether a row has most of what the others have, and nothing of another kind. */
 export const isRegular = (pattern: Pattern, line: Line) =>

@@ -78,6 +78,11 @@ test.each<[string, string, string, string[]?]>([
     "Tên | TX | TB\nAn | 8 | =SUM(B2)/1\nBình | 6 | =SUM(B3)/1\nChi | vắng cả kỳ | =SUM(B4)/1",
     "A1:C4",
   ],
+  [
+    "an absent pupil at its end, and a column that few have filled",
+    "Tên | TX | GK | CK | TB\nAn | 8 | 7 | 5 | =SUM(B2)/1\nBình | 6 | 5 | | =SUM(B3)/1\nChi | vắng | vắng | | =SUM(B4)/1",
+    "A1:E4",
+  ],
   ["counts", "Nội dung | Số\nSố học sinh nam | 8\nSố học sinh nữ | 6", "A1:B3"],
   ["ratings", "Loại | Số em\nKhá | 8\nTrung bình | 6", "A1:B3"],
   ["a class of one", "Tên | TX\nAn | 8\nTB | =AVERAGE(B2:B2)", "A1:B2"],
