@@ -74,7 +74,8 @@ if (spawnSync("pdftotext", ["-v"]).error) {
   const peer = () => run("pdftotext", [path, join(folder, "long.txt")]);
   const first = await shortest(() => extractFirst(path), peer, 5);
   const { ours, plain } = await shortest(() => extract(path), peer, 5);
-  // That tool looks for no tables, powers and pictures.
+  // That tool looks for no tables, powers and pictures: hence 6. A new worker is a process that has to start, and runs all
+  // code of the reader before the engine has compiled it, which costs as much again as half of the reading: hence 9.
   report("a PDF of 300 pages in a new worker, against pdftotext", first.ours / first.plain, 9, "×");
   report("the same in a worker that runs", ours / plain, 6, "×");
 }

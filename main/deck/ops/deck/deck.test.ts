@@ -217,7 +217,8 @@ test.each([
 ])("words can be read with %s", async (_, changes, color) => {
   const black = `<a:rPr><a:solidFill><a:srgbClr val="000000"/></a:solidFill></a:rPr>`;
   const title = placeholderXml(2, `type="title"`, { text: "t" });
-  const opened = deckOf(title + shape(3, { text: `<a:p>${run("a", black)}</a:p>` }));
+  // A deck that mostly stands on pictures would stay light.
+  const opened = deckOf(title + shape(3, { text: `<a:p>${run("a", black)}</a:p>` }), "", "");
   for (const change of changes) change(opened);
   const text = { paragraphs: [{ runs: [{ color }] }] };
   const { elements } = firstSlide(await reopened(opened));
@@ -225,7 +226,7 @@ test.each([
 });
 
 test("words that kept their colours on a picture have a ground of their own without it", () => {
-  const opened = onPicture(deckOf(placeholderXml(2, `type="title"`, { text: "t" })));
+  const opened = onPicture(deckOf(placeholderXml(2, `type="title"`, { text: "t" }), "", ""));
   edited(chalkboard(opened), { op: "setBackground", kind: "reset" });
   expect(writtenXml(opened)).toMatch(/<p:bg>.*"F5F5EE"/);
 });

@@ -174,7 +174,7 @@ export class TypingSession {
     );
     // Right after it got the keyboard the editor would take Home for a fault of the browser and put the caret back, unless
     // it has just been touched.
-    view.dom.dispatchEvent(new Event("touchstart"));
+    if (at) view.dom.dispatchEvent(new Event("touchstart"));
     view.focus();
     const { node } = this.#place;
     const isUnstyled = runAt(view.state).look.fontSize === undefined;
