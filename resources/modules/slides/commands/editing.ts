@@ -17,7 +17,7 @@ import {
   worded,
 } from "../../common/index.ts";
 import { putContents } from "../contents/put.ts";
-import { inTurn } from "../deck/changes.ts";
+import { inTurn, isChanging, meantBy } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
 import {
   deckEdit,
@@ -30,7 +30,7 @@ import {
 } from "../deck/edit.ts";
 import { nodesIn, textOf } from "../deck/nodes.ts";
 import { withPictures } from "../deck/pictures.ts";
-import { deck, fitWidthPx, nothing } from "../deck/state.ts";
+import { deck, fitWidthPx, nothing, sceneOf } from "../deck/state.ts";
 import { slidePng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
 import { cellsIn, fillTable } from "../text/cells.ts";
@@ -165,7 +165,7 @@ export function editMenu(c: Context): Entry[] {
       label: say("Chọn tất cả", "Select all"),
       keys: "Ctrl+A",
       when: onSlide,
-      run: () => select({ nodes: nodesIn(scene) }),
+      run: () => (isChanging() ? selectAllLater() : select({ nodes: nodesIn(scene) })),
     },
     {
       label: say("Bỏ chọn", "Select nothing"),
@@ -216,13 +216,23 @@ export function editMenu(c: Context): Entry[] {
   ];
 }
 
+/** Whoever has just pasted something means that, too. */
+function selectAllLater(): Promise<unknown> {
+  return tryDeckEdit(async () => {
+    const { slideIndex: index } = deck.now;
+    return { index, sourceIds: nodesIn(sceneOf(deck.now)).map(({ sourceId }) => sourceId) };
+  });
+}
+
 /** The selected elements, else the slide: one that is cut takes its notes along. */
 async function copy(c: Context, isCut = false): Promise<void> {
   void endDraft();
+  const meant = meantBy(c);
   // In its turn, so that a paste waits for it.
   const isCopied = await inTurn(async () => {
-    const target = targetOf(c);
-    if (c.nodes.length)
+    const chosen = meant();
+    const target = targetOf(chosen);
+    if (chosen.selection.nodes.length)
       return tavri.clipboard.copyElements({
         ...target,
         drawings: await drawingsOf(nodesOf(target)),
