@@ -37,9 +37,13 @@ export function carriedCells(
 }
 
 /** What came along with pasted texts, from here or from another program. */
-export function carriedIn(html: string, table: CopiedTable | undefined): Carried {
+export function carriedIn(
+  html: string,
+  table: CopiedTable | undefined,
+  texts: readonly (readonly string[])[],
+): Carried {
   const [, found] = /<table[^>]* data-cells="([^"]*)"/.exec(html) ?? [];
-  if (!found) return table ? exactNumbersIn(table) : [];
+  if (!found) return table ? exactNumbersIn(table, texts) : [];
   try {
     return Carried.parse(JSON.parse(decodeURIComponent(found)));
   } catch {

@@ -297,6 +297,36 @@ test("the exact numbers that another program writes beside its texts are taken, 
   expect(shown).toEqual(["8,1", "05/09/2025"]);
 });
 
+test.each([
+  [
+    "with their numbers beside them",
+    '<meta name="generator" content="LibreOffice 7.4 (Linux)">',
+    '<td align="left">12-3</td><td align="right">9-2</td><td>5%</td><td align="right" sdval="0" sdnum="1033;">#DIV/0!</td><td sdval="8.5" sdnum="1033;">8.5</td>',
+    "'12-3 '9-2 '5% #DIV/0! 8,5",
+  ],
+  [
+    "with formats in a style sheet",
+    '<style><!-- .xl65\n\t{mso-number-format:"\\@";\n\ttext-align:center;} .xl66 {mso-number-format:"0\\.0";} --></style>',
+    '<td>12-3</td><td class=xl65>1204</td><td class="xl66">8,5</td><td align=right>9-2</td>',
+    "'12-3 '1204 8,5 09/02/",
+  ],
+  [
+    "with kinds of values",
+    "",
+    `<td data-sheets-value='{"1":2,"2":"10:30"}'>10:30</td><td data-sheets-value='{"1":3,"3":12500}'>12,500</td>`,
+    "'10:30 12500",
+  ],
+])("texts of a program that copies cells %s stay texts", async (_, head, cells, shown) => {
+  const session = new Session(await marks());
+  session.selectRange(range("E2"));
+  const texts = [...cells.matchAll(/>([^<>]+)<\/td>/g)].map(([, text]) => text);
+  const html = `<html><head>${head}</head><body><table><tr>${cells}</tr></table></body></html>`;
+  await pasteText(session, texts.join("\t"), "all", html);
+  const places = ["E2", "F2", "G2", "H2", "I2"].slice(0, texts.length).join(" ");
+  const expected = shown.split(" ").map(text => expect.stringMatching(`^${text}`));
+  expect(shows(session, places)).toEqual(expected);
+});
+
 /** What LibreOffice reads beside a copied text: the number, and a format that it has in every workbook. */
 test.each<[CellValue, string, string | undefined, string | undefined]>([
   [350000, "#,##0", "350000", "0;#,##0"],

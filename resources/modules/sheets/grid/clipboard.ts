@@ -169,7 +169,7 @@ export async function pasteText(
     await session.changeCells(
       typedRows(
         rows as string[][],
-        carriedIn(html, table),
+        carriedIn(html, table, rows as string[][]),
         what === "all" ? theirs.looks : undefined,
       ),
       range,

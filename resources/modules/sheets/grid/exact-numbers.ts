@@ -15,25 +15,61 @@ type Exact = [input: string, numberFormat?: string] | null;
 /** As the other program's region writes its usual date. Here that has the day first. */
 const isMonthFirst = /^m+\/d/i;
 
-/** A spreadsheet in the browser tells kinds and contents by numbers: the third kind is that of numbers. */
-const onTheWeb = /^\{"1":3,"3":(-?\d[\d.e+-]*)\}$/i;
+/** A spreadsheet in the browser tells kinds and contents by numbers: the second kind is that of texts, the third that of numbers. */
+const onTheWeb = /^\{"1":(?:(2),|3,"3":(-?\d[\d.e+-]*)\}$)/i;
 
-/** By row and column, what gives a cell's number when it is typed, and its format; null where the text has to do. */
-export const exactNumbersIn = (table: CopiedTable): Exact[][] =>
-  table.map(row => Array.from(row, cell => (cell ? exactOf(cell) : null)));
+/** The classes of an office program's cells whose format is that of texts. */
+const textClasses = /\.([\w-]+)\s*\{[^}]*mso-number-format:\s*"?\\@/g;
+
+/** What that program shows in place of a number. */
+const isFailure = /^(?:#[A-Z]|Err:)/;
+
+/**
+ * By row and column, what gives a cell's number when it is typed, and its format; null where the text has to do. What is
+ * a text there stays one. `texts`: those of the cells.
+ */
+export function exactNumbersIn(
+  table: CopiedTable,
+  texts: readonly (readonly string[])[],
+): Exact[][] {
+  const page = table.flat().find(cell => cell)?.ownerDocument;
+  const holdsText = page ? textsToldIn(page) : () => false;
+  return table.map((row, y) =>
+    Array.from(row, (cell, x): Exact => {
+      const text = texts[y]?.[x] ?? "";
+      if (!cell || !text) return null;
+      return holdsText(cell) ? [`'${text}`] : exactOf(cell, text.trim());
+    }),
+  );
+}
+
+/** Tells of which cells their program says that they hold texts. */
+function textsToldIn(page: Document): (cell: Element) => boolean {
+  const styles = [...page.querySelectorAll("style")].map(({ textContent }) => textContent).join();
+  const classes = [...styles.matchAll(textClasses)].map(([, name = ""]) => name);
+  // The same program's papers have paragraphs in their cells, and tell no numbers.
+  const tellsNumbers =
+    !!page.querySelector('meta[name="generator"][content^="LibreOffice"]') &&
+    !page.querySelector("td p, th p");
+  return cell => {
+    const [, isText, isNumber] = onTheWeb.exec(cell.getAttribute("data-sheets-value") ?? "") ?? [];
+    if (isText || isNumber) return !!isText;
+    if (cell.getAttribute("sdval")) return false;
+    const hasFormat = /^[^;]*;[^;]*;@$/.test(cell.getAttribute("sdnum") ?? "");
+    return tellsNumbers || hasFormat || classes.some(name => cell.classList.contains(name));
+  };
+}
 
 /** Its decimals begin with the mark of that program's language, and no thousands are parted. */
-function exactOf(cell: Element): Exact {
-  const [, plain] = onTheWeb.exec(cell.getAttribute("data-sheets-value") ?? "") ?? [];
-  if (plain && /^-?[\d.,]+$/.test(cell.textContent.trim())) return [inputOfNumber(Number(plain))];
+function exactOf(cell: Element, text: string): Exact {
+  const [, , plain] = onTheWeb.exec(cell.getAttribute("data-sheets-value") ?? "") ?? [];
+  if (plain && /^-?[\d.,]+$/.test(text)) return [inputOfNumber(Number(plain))];
   const value = typedNumber(cell.getAttribute("sdval") ?? "", ",.");
-  const [, typed] = /^[^;]*;[^;]*;(.+)/s.exec(cell.getAttribute("sdnum") ?? "") ?? [];
-  if (value === undefined) {
-    const text = cell.textContent.trim();
-    if (typed === "@" && text && !cell.querySelector("br")) return [`'${text}`];
-    // Programs that tell no numbers put those, and days, to the right.
+  // Programs that tell no numbers put those, and days, to the right.
+  if (value === undefined)
     return mayBeClass(text) && cell.getAttribute("align") === "right" ? [text] : null;
-  }
+  if (isFailure.test(text)) return null;
+  const [, typed] = /^[^;]*;[^;]*;(.+)/s.exec(cell.getAttribute("sdnum") ?? "") ?? [];
   if (!typed) return [inputOfNumber(value)];
   if (!isValidFormat(typed)) return null;
   const numberFormat = formatFromInput(typed);

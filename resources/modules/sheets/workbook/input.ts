@@ -24,9 +24,9 @@ const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+( \d+)+|\d+ ?[ap]m?|\d+e\d+)$/i;
 
 const inThousands = /^[1-9]\d{0,2}( \d{3})+$/;
 
-/** The class 6/1, or the 6th of January. */
+/** The class 6/1 or 9-2, or a day of January or February. */
 export const mayBeClass = (value: CellValue) =>
-  typeof value === "string" && /^\d+\/\d+$/.test(value.trim());
+  typeof value === "string" && /^\d+[/-]\d+$/.test(value.trim());
 
 /** Whether a cell says that those near it in its column hold classes. */
 export const tellsOfClasses = (value: CellValue) =>
