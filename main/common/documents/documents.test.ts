@@ -53,6 +53,9 @@ async function leaveWork() {
   const guard = new FileGuard();
   await guard.recordContent(file);
   await new UnsavedWork(copies, file).changed(copy => writeFileAtomic(copy, "mine"), guard);
+  // A file's time is too coarse to tell which of two was written first in a moment.
+  const aMomentAgo = Date.now() / 1000 - 1;
+  utimesSync(copies.pathFor(file), aMomentAgo, aMomentAgo);
   vi.resetModules();
   (await import("../../../platform/current.ts")).usePlatform(platform);
   return { copies, keepLeftWork: (await import("./index.ts")).keepLeftWork };
@@ -83,7 +86,6 @@ test.each([
   ["gone with its folder", () => rmSync(dirname(file), { recursive: true }), false, "kept"],
 ])("unsaved work of a file that is %s", async (_what, happen, isDamaged, fate) => {
   const { copies, keepLeftWork } = await leaveWork();
-  await wait(5);
   await happen(copies.pathFor(file));
   (platform as MemoryPlatform).dialogs.presses.push(0);
   await keepLeftWork();
