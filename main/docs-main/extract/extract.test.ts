@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
+import CFB from "cfb";
 import { afterAll, expect, test } from "vitest";
 import { writeZip } from "../../common/archive/zip.ts";
 import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
@@ -64,6 +65,14 @@ function formulaPpt(): Uint8Array {
   return smallPpt([documentOf(object, 2), slide(container(0xf003, shape))]);
 }
 
+/** PowerPoint 95 named its user without a record around him. */
+function oldPpt(): Uint8Array {
+  const file = CFB.utils.cfb_new();
+  CFB.utils.cfb_add(file, "Current User", Buffer.concat([words(24), Buffer.from("D. Lan")]));
+  CFB.utils.cfb_add(file, "PowerPoint Document", words(3));
+  return CFB.write(file, { type: "buffer" });
+}
+
 async function extract(name: string, content?: string | Uint8Array) {
   if (content) writeFileSync(join(folder, name), content);
   return extractFileText(join(folder, name));
@@ -91,6 +100,7 @@ test.each([
   ["b.xlsx", await zip(slides), { ok: false, kind: "text", error: "Invalid xlsx: missing xl/workbook.xml" }],
   ["b.pdf", "no document", { ok: false, kind: "text", error: "The PDF is damaged." }],
   ["locked.docx", await encryptOfficeFile(await zip({}), "a"), { ok: false, kind: "text", error: "The file is protected by a password." }],
+  ["old.ppt", oldPpt(), { ok: false, kind: "text", error: "The presentation is older than PowerPoint 97." }],
   ["b.doc", "no document", { ok: false, kind: "text", error: "Unable to read this type of file" }],
 ])("%s gives no text", async (name, content, result) => {
   expect(await extract(name, content)).toEqual(result);

@@ -20,6 +20,10 @@ const lists = { slides: 0, notes: 2, edgesOfSlides: 3 };
 export function legacyPptToText(bytes: Buffer): string {
   const [user, stream] = ["Current User", "PowerPoint Document"].map(openCompoundFile(bytes));
   if (!user?.length || !stream?.length) throw damaged();
+  // Before PowerPoint 97 it was no record, and told nothing of the last save.
+  if (user.readUInt16LE(2) !== types.currentUser) {
+    throw new Error("The presentation is older than PowerPoint 97.");
+  }
   if (user.readUInt32LE(12) === ENCRYPTED_MARK) {
     throw new Error("The presentation is protected by a password.");
   }

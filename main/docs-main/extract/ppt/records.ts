@@ -37,6 +37,7 @@ export const types = {
   pageEdgeFlags: 0x0fda,
   slideList: 0x0ff0,
   userEdit: 0x0ff5,
+  currentUser: 0x0ff6,
   /** Records without the mark of a container that hold others all the same. */
   extension: 0x138b,
   comment: 0x2ee0,
