@@ -3,18 +3,18 @@ import { randomUUID } from "node:crypto";
 import { copyFile, lstat, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
-import { privateTemporaryFolder } from "../../common/private-folder.ts";
+import { privateFolderNames, privateTemporaryFolder } from "../../common/private-folder.ts";
 
 const snapshots = "dunmo-sheets-sessions";
 const imports = "dunmo-imports";
 const staleAfterMs = 24 * 60 * 60 * 1000;
 
-/** By the folder in which they lie, the names that are ours. */
+/** By the private folder in which they lie, the names that are ours. */
 const ownNames = {
   [snapshots]: /^[\da-f-]{36}\.xlsx$/,
   [imports]: /^[\da-f-]{36}$/,
-  ".": /^tessora-(save|read)-\w{6}$/,
 };
+const workFolders = /^tessora-(save|read)-\w{6}$/;
 
 /** Where a private workbook may be written. */
 export async function newSnapshotPath(): Promise<string> {
@@ -55,13 +55,18 @@ export async function removeQuietly(path: string | undefined): Promise<void> {
 
 /** Removes what runs that crashed have left, once it is a day old. Never fails. */
 export async function sweepStaleFiles(now: number): Promise<void> {
-  for (const [place, own] of Object.entries(ownNames)) {
-    const folder = join(platform.app.folder("temporary"), place);
-    const names = await readdir(folder).catch(() => []);
-    for (const path of names.filter(name => own.test(name)).map(name => join(folder, name))) {
-      const status = await lstat(path).catch(() => undefined);
-      // A copy may keep the modification time of its original.
-      if (status && now - status.ctimeMs > staleAfterMs) await removeQuietly(path);
-    }
+  const temporary = platform.app.folder("temporary");
+  await sweepFolder(temporary, workFolders, now);
+  for (const [name, own] of Object.entries(ownNames))
+    for (const folder of privateFolderNames(name))
+      await sweepFolder(join(temporary, folder), own, now);
+}
+
+async function sweepFolder(folder: string, own: RegExp, now: number): Promise<void> {
+  const names = await readdir(folder).catch(() => []);
+  for (const path of names.filter(name => own.test(name)).map(name => join(folder, name))) {
+    const status = await lstat(path).catch(() => undefined);
+    // A copy may keep the modification time of its original.
+    if (status && now - status.ctimeMs > staleAfterMs) await removeQuietly(path);
   }
 }

@@ -217,19 +217,27 @@ test("a page fits narrower slides, and stays unsaved when it cannot be written",
   expect([landed, await tab.ask("is-dirty")]).toMatchObject([{ path: "" }, true]);
 });
 
-test("the sweep takes only pages that are a week old", async () => {
-  const temporary = host.platform.app.folder("temporary");
-  const folder = join(temporary, "dunmo-local-pages");
-  mkdirSync(folder, { recursive: true });
-  const id = (version: number) => `12345678-1234-${version}234-a234-123456789012`;
-  const ages = { [`${id(1)}.PPTX`]: 8, [`${id(4)}.pptx`]: 6, [`${id(9)}.pptx`]: 8, "mine.pptx": 8 };
-  for (const [name, days] of Object.entries(ages)) {
-    writeFileSync(join(folder, name), "");
-    utimesSync(join(folder, name), 0, Date.now() / 1000 - days * 86_400);
-  }
-  await sweepStaleDeckFiles(temporary, Date.now());
-  expect(readdirSync(folder).sort()).toEqual(Object.keys(ages).slice(1));
-});
+test.each(["dunmo-local-pages", `dunmo-local-pages-${process.getuid?.()}`])(
+  "the sweep takes only pages that are a week old: %s",
+  async name => {
+    const temporary = host.platform.app.folder("temporary");
+    const folder = join(temporary, name);
+    mkdirSync(folder, { recursive: true });
+    const id = (version: number) => `12345678-1234-${version}234-a234-123456789012`;
+    const ages = {
+      [`${id(1)}.PPTX`]: 8,
+      [`${id(4)}.pptx`]: 6,
+      [`${id(9)}.pptx`]: 8,
+      "mine.pptx": 8,
+    };
+    for (const [name, days] of Object.entries(ages)) {
+      writeFileSync(join(folder, name), "");
+      utimesSync(join(folder, name), 0, Date.now() / 1000 - days * 86_400);
+    }
+    await sweepStaleDeckFiles(temporary, Date.now());
+    expect(readdirSync(folder).sort()).toEqual(Object.keys(ages).slice(1));
+  },
+);
 
 test("styles are kept beside a deck, and by names that cannot leave their folder", async () => {
   const tab = await host.open(deckOf(shape(2)));

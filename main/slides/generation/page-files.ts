@@ -3,14 +3,14 @@ import { randomUUID } from "node:crypto";
 import { lstat, readdir, readFile, unlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { errorMessage } from "../../common/loose-values.ts";
-import { privateTemporaryFolder } from "../../common/private-folder.ts";
+import { privateFolderNames, privateTemporaryFolder } from "../../common/private-folder.ts";
 import type { ViewChannels } from "../channels.ts";
 import { buildPageFromSpec } from "./build-page.ts";
 import { parsePageSpec } from "./page-spec.ts";
 
 const markerPrefix = "cloudpptx:";
 const pagesFolder = "dunmo-local-pages";
-const staleDeckFolders = ["dunmo-cloud-pages", pagesFolder];
+const staleDeckFolders = ["dunmo-cloud-pages", ...privateFolderNames(pagesFolder)];
 const staleDeckFilePattern =
   /^[\da-f]{8}-[\da-f]{4}-[1-8][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}\.pptx$/i;
 const staleDeckMaxAgeMs = 7 * 24 * 3_600_000;
