@@ -419,6 +419,47 @@ test.each([
   expect(written.map(({ args }) => args.title)).toEqual(saved);
 });
 
+const listed = {
+  checklist: [{ text: "In bảng điểm", done: 0 }],
+  reminder_at: "2027-01-04 07:00:00",
+  tags: ["tổ"],
+};
+test.each<[string, ServiceReply, Partial<typeof listed>]>([
+  ["leaves fields out", { ok: true, data: { name: "n", title: "Họp" } }, {}],
+  [
+    "writes fields otherwise",
+    { ok: true, data: { checklist: '["…"]', reminder_at: 1798700400, tags: "tổ" } },
+    {},
+  ],
+  ["has lost its list meanwhile", { ok: true, data: { checklist: [] } }, { checklist: [] }],
+  ["is not told", refusal("Không được phép", 403), {}],
+  ["is not told by this method", refusal("Not whitelisted", 417), {}],
+])("a save keeps what a note has whose whole record %s", async (_, found, changed) => {
+  const searches: ServiceReply[] = [{ ok: true, data: [{ name: "n", title: "Họp", ...listed }] }];
+  const { press, type, bridge } = await showRilla(
+    {
+      "notes.search": () => searches.shift() ?? { ok: true, data: [] },
+      "frappe.client.get": () => found,
+    },
+    { "rilla:vao-bang-phien": () => joined },
+  );
+  await press("Việc");
+  await press("Ghi chú");
+  await press("Họp");
+  await type("dialog input", "Họp tổ");
+  await press("Lưu");
+  expect(bridge.calls("rilla:call").flat()).toContainEqual({
+    method: "rilla.api.notes.save",
+    args: expect.objectContaining({
+      title: "Họp tổ",
+      ...listed,
+      reminder_at: "2027-01-04T07:00:00",
+      ...changed,
+    }),
+    http: "POST",
+  });
+});
+
 test("whoever signs out while her place is looked for does not check the next user in", async () => {
   const { promise, resolve } = Promise.withResolvers<object>();
   vi.stubGlobal("navigator", {

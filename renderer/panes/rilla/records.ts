@@ -34,6 +34,31 @@ export function noteFromServer(row: Row) {
   };
 }
 
+const isText = (value: unknown) => value === null || typeof value === "string";
+const isFlag = (value: unknown) => [0, 1, true, false, null].includes(value as null);
+const noteForms: Record<string, (value: unknown) => boolean> = {
+  title: isText,
+  content: isText,
+  color: isText,
+  pinned: isFlag,
+  archived: isFlag,
+  reminder_at: value => value === null || /^(\d{4}-\d\d-\d\d[ T]\d\d:\d\d.*)?$/.test(`${value}`),
+  tags: value => Array.isArray(value) && value.every(tag => typeof tag === "string"),
+  checklist: value =>
+    Array.isArray(value) &&
+    value.every(({ text, done } = {}) => typeof text === "string" && isFlag(done)),
+  modified: isText,
+};
+
+/**
+ * A note by its whole record. That may leave fields out that lists have, or write them in another form: those stay as
+ * they are in `known`.
+ */
+export function noteFromRecord(row: Row, known: RillaNote): RillaNote {
+  const told = Object.entries(row).filter(([field, value]) => noteForms[field]?.(value));
+  return noteFromServer({ ...known, ...Object.fromEntries(told) });
+}
+
 export function noteToServer({ modified: _, ...note }: RillaNote) {
   return {
     ...note,

@@ -8,6 +8,7 @@ import {
   checkinFromServer,
   forumTopicFromServer,
   leaveFromServer,
+  noteFromRecord,
   noteFromServer,
   postFromServer,
   profileFromServer,
@@ -22,8 +23,11 @@ export function rillaBridge() {
   return bridge;
 }
 
+/** The site has understood the call, and does not answer it. */
+class Refused extends Error {}
+
 /** The site no longer takes the stored key. */
-export class KeyRefused extends Error {}
+export class KeyRefused extends Refused {}
 
 /** The site has no record of that name. */
 class NotFound extends Error {}
@@ -100,10 +104,10 @@ function siteFor(requireUser: () => void) {
     requireUser();
     const reply = await rillaBridge().call({ method, args, http: "POST" });
     if (reply.ok) return reply.data;
-    if (reply.status === 404) throw new NotFound(reply.error);
-    throw reply.status === 401 || reply.status === 403
-      ? new KeyRefused(reply.error)
-      : new Error(reply.error);
+    const { status = 0, error } = reply;
+    if (status === 404) throw new NotFound(error);
+    if (status === 401 || status === 403) throw new KeyRefused(error);
+    throw status >= 400 && status < 500 ? new Refused(error) : new Error(error);
   }
 
   const callRows = (method: string, args: Record<string, unknown> = {}) =>
@@ -116,16 +120,19 @@ function siteFor(requireUser: () => void) {
     return lists.flat().map(noteFromServer);
   }
 
-  /** The note as the site holds it now; nothing when it was deleted. A list may lack one that is there. */
-  async function loadNote({ name, tags }: RillaNote): Promise<RillaNote | undefined> {
-    const found = await call("frappe.client.get", { doctype: noteDoctype, name }).catch(failure => {
-      if (!(failure instanceof NotFound)) throw failure;
-    });
-    if (found === undefined) return undefined;
-    const row = recordOf(found);
-    // A whole record may keep its tags in another form than the lists do.
-    const hasTags = Array.isArray(row.tags) && row.tags.every(tag => typeof tag === "string");
-    return noteFromServer(hasTags ? row : { ...row, tags });
+  /**
+   * The note as the site holds it now; nothing when it was deleted. A list may lack one that is there. What the site does
+   * not tell is as in `known`: where it tells no whole records at all, that is everything.
+   */
+  async function loadNote(known: RillaNote): Promise<RillaNote | undefined> {
+    try {
+      const args = { doctype: noteDoctype, name: known.name };
+      return noteFromRecord(recordOf(await call("frappe.client.get", args)), known);
+    } catch (failure) {
+      if (failure instanceof NotFound) return undefined;
+      if (failure instanceof Refused) return known;
+      throw failure;
+    }
   }
 
   const loadLeave = async () =>
