@@ -77,3 +77,19 @@ test("files, versions and stars are there after a restart", async () => {
     rows: [{ name: file, korvo_version_count: 1 }],
   });
 });
+
+test("the trash tells since when a file lies there, not when it was changed", async () => {
+  const lan = await clientOf("lan");
+  const file = await upload(lan, 1);
+  const rowIn = async (list: string) => {
+    const { rows } = (await lan.request(`korvo_drive.api.browse.${list}`)) as {
+      rows: { name: string; modified: string }[];
+    };
+    return rows.find(({ name }) => name === file)?.modified ?? "";
+  };
+  const changed = await rowIn("recents");
+  await lan.drive.trash([file]);
+  expect((await rowIn("trash")) > changed).toBe(true);
+  await lan.drive.trash([file]);
+  expect(await rowIn("recents")).toBe(changed);
+});

@@ -30,6 +30,8 @@ export interface Entity {
   folder: boolean;
   modified: string;
   trashed: boolean;
+  /** When it went into the trash. */
+  trashedAt?: string | undefined;
   /** Newest last; empty for folders. */
   versions: Version[];
   starredBy: string[];

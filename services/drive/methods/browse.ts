@@ -87,7 +87,8 @@ export function rowOf({ site, user }: Call, entity: Entity) {
     file_name: entity.title,
     is_folder: entity.folder ? 1 : 0,
     file_size: newest?.size ?? null,
-    modified: entity.modified,
+    // Who looks into the trash asks since when it lies there.
+    modified: entity.trashedAt ?? entity.modified,
     owner: entity.owner,
     team: entity.team,
     is_favourite: entity.starredBy.includes(user.id) ? 1 : 0,

@@ -91,7 +91,10 @@ export const stock: Methods = {
   },
 
   "drive.api.files.remove_or_restore": call => {
-    for (const entity of entitiesFor(call)) entity.trashed = !entity.trashed;
+    for (const entity of entitiesFor(call)) {
+      entity.trashed = !entity.trashed;
+      entity.trashedAt = entity.trashed ? call.site.now() : undefined;
+    }
   },
 
   "drive.api.files.delete_entities": call => {
