@@ -21,6 +21,7 @@ const path = join(folder, "Phân số.pptx");
 let app: RunningApplication;
 let other: RunningApplication | undefined;
 let deck: SlidesPage;
+const uncaught: string[] = [];
 
 const saved = async () => openDeck(readFileSync(path));
 
@@ -41,6 +42,7 @@ beforeAll(async () => {
   });
   writeFileSync(path, await writeZip(parts));
   app = await startApplication({ folder: join(folder, "first"), env: { HOME: folder } });
+  app.window.on("pageerror", ({ message }) => uncaught.push(message));
   await app.signIn();
   deck = await openSlides(app, path);
 });
@@ -363,4 +365,8 @@ test("an invited colleague catches up with what is not saved yet, and both edit 
   await write(there, "Kết bài");
   await expect.poll(here.lines).toEqual(["Thân bài", "Kết bài"]);
   expect(await here.page.getByRole("button", { name: "Hoàn tác" }).isDisabled()).toBe(true);
+});
+
+test("none of this has raised an error but the one that the user was told", () => {
+  expect(uncaught).toEqual(["tệp ảnh bị hỏng."]);
 });

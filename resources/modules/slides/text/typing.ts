@@ -137,6 +137,7 @@ export class TypingSession {
   #place: TextPlace;
   #text: DeckText;
   #isGone = false;
+  #hasBegun = false;
 
   constructor(place: TextPlace, paragraphs: readonly Paragraph[]) {
     this.#place = place;
@@ -157,6 +158,8 @@ export class TypingSession {
       },
       handleDrop: () => true,
       handleDOMEvents: {
+        // For a moment after it the editor takes a caret at the start for a fault of the browser, and Home would do nothing.
+        focus: () => !this.#hasBegun,
         compositionend: () => void this.#takeOver(),
         copy: (_, event) => this.#copy(event),
         cut: (_, event) => this.#copy(event),
@@ -172,10 +175,8 @@ export class TypingSession {
     view.dispatch(
       tr.setSelection(pointed ? Selection.near(doc.resolve(pointed.pos)) : Selection.atEnd(doc)),
     );
-    // Right after it got the keyboard the editor would take Home for a fault of the browser and put the caret back, unless
-    // it has just been touched.
-    if (at) view.dom.dispatchEvent(new Event("touchstart"));
     view.focus();
+    this.#hasBegun = true;
     const { node } = this.#place;
     const isUnstyled = runAt(view.state).look.fontSize === undefined;
     if (isShape(node) && node.placeholder !== undefined && isUnstyled && !doc.textContent) {
