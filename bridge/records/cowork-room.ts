@@ -14,6 +14,7 @@ export interface BlockRange {
 export interface RoomCommit {
   /** The version after them. */
   v: number;
+  /** Empty for the room's own: the text of its base has taken the place of what all others have. */
   cid: string;
   steps: unknown[];
   nguoi?: string;

@@ -141,6 +141,27 @@ test("a new host is asked for the base that the old one still owed", async () =>
   expect(guest.inbox.at(-1)).toEqual({ t: "vai", vai: "chu" });
 });
 
+test("nobody replaces the base unasked but whoever comes first, and all others are told", async () => {
+  const [host, guest] = await pair();
+  await commit(host, 0, 1);
+  await host.leave();
+  await guest.next("vai");
+  const other = { t: "base", doc: "another", tai: 1 } as const;
+  guest.say(other);
+  const late = await enter("lan");
+  expect(await late.next("init")).toMatchObject({ base: "doc" });
+  await Promise.all([guest.leave(), late.leave()]);
+  const first = await enter("an");
+  await first.next("init");
+  first.say(other);
+  expect(await first.next("commit")).toMatchObject({ v: 2, cid: "" });
+  first.say({ ...other, doc: "a third", tai: 2 });
+  expect(await (await enter("lan")).next("init")).toMatchObject({
+    base: "another",
+    log: [{ cid: "" }],
+  });
+});
+
 // biome-ignore format: a table
 test.each([
   ["{", "json hỏng"],

@@ -1,9 +1,13 @@
 import type { WebSocket } from "ws";
 import type { RoomCommit, RoomInit } from "../../../../bridge/records/cowork-room.ts";
 import { roomLogFrom } from "../../../common/cowork-log.ts";
+import { markOfBeginning } from "../../../common/room-saves.ts";
 import type { RoomLog } from "../room-log.ts";
 import { type Members, tell } from "./members.ts";
 import type { Said } from "./protocol.ts";
+
+/** The author of what the room itself says. No member can have this name. */
+const ROOM = "";
 
 type CatchUp = Pick<RoomInit, "base" | "baseTai" | "log" | "datLai">;
 /** The part of "init" that is not about the document. */
@@ -21,6 +25,8 @@ export class SharedDocument {
   readonly #waiters = new Set<WebSocket>();
   /** Why the host has been asked for its document and has not answered yet. */
   #baseAskedFor: "guests" | "snapshot" | undefined;
+  /** Who has come into the empty room and has changed nothing yet: she may be unable to read the base that is there. */
+  #newcomer: WebSocket | undefined;
   #stepsSinceSnapshot = 0;
 
   constructor(members: Members, snapshotEvery: number, roomState: () => RoomState) {
@@ -49,6 +55,7 @@ export class SharedDocument {
       if (!log) throw new Error("version lạc — vào lại bằng tu=0");
       this.#init(member, { base: null, baseTai: 0, log, datLai });
     } else if (this.#base || member === this.#members.host) {
+      if (this.#members.size === 1) this.#newcomer = member;
       this.#init(member, { ...this.#fromBase(), datLai });
     } else {
       this.#waiters.add(member);
@@ -67,31 +74,42 @@ export class SharedDocument {
   }
 
   async commit(author: WebSocket, { base, steps, cid }: Said<"steps">): Promise<void> {
-    const history = this.#history;
-    if (base !== history.version) return tell(author, { t: "nack", hienTai: history.version });
-    history.version += steps.length;
-    const commit = { v: history.version, cid, steps, nguoi: this.#members.nameOf(author) };
-    history.log.push(commit);
-    // Stored before it is told: after a kill, nobody holds a version whose number the room gives out again.
-    await this.#stored?.append(commit).catch(warnOfLogFailure);
-    this.#members.broadcast({ t: "commit", ...commit });
+    const { version } = this.#history;
+    if (base !== version) return tell(author, { t: "nack", hienTai: version });
+    if (author === this.#newcomer) this.#newcomer = undefined;
+    await this.#add({ cid, steps, nguoi: this.#members.nameOf(author) });
     if (!this.#stored) return;
     this.#stepsSinceSnapshot += steps.length;
     const isDue = this.#stepsSinceSnapshot >= this.#snapshotEvery;
     if (isDue && !this.#baseAskedFor) this.#askForBase("snapshot");
   }
 
+  async #add(edits: Omit<RoomCommit, "v">): Promise<void> {
+    const history = this.#history;
+    history.version += edits.steps.length;
+    const commit = { v: history.version, ...edits };
+    history.log.push(commit);
+    // Stored before it is told: after a kill, nobody holds a version whose number the room gives out again.
+    await this.#stored?.append(commit).catch(warnOfLogFailure);
+    this.#members.broadcast({ t: "commit", ...commit });
+  }
+
+  /** Only what somebody needs: a member could put any text in the place of what all the others have. */
   async takeBase(sender: WebSocket, { doc, tai }: Said<"base">): Promise<void> {
     if (sender !== this.#members.host) throw new Error("chỉ host đưa base");
     if (tai > this.#history.version) throw new Error("base vượt version phòng");
     // From such a base no joiner could reach the present; an older one would leave a hole in the stored log.
     if (doc == null || !this.#logFrom(tai) || tai < (this.#base?.tai ?? 0)) return;
+    const isAnew = this.#base && !this.#baseAskedFor;
+    if (isAnew && sender !== this.#newcomer) return;
+    this.#newcomer = undefined;
     this.#base = { doc, tai };
     this.#baseAskedFor = undefined;
     this.#stepsSinceSnapshot = 0;
     const storing = this.#stored
       ?.snapshot(doc, tai)
       .catch(error => console.warn("[cowork] ghi snapshot lỗi:", error));
+    if (isAnew) await this.#add({ cid: ROOM, steps: [markOfBeginning] });
     if (!this.#waiters.size) return;
     await storing;
     for (const waiter of this.#waiters) this.#init(waiter, this.#fromBase());

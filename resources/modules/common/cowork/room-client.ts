@@ -25,6 +25,8 @@ import type { SharedWork } from "./shared-work.ts";
 const MAX_STEPS = 1000;
 /** A room cuts the line on a frame over 16 MiB; the message needs a little around its content. */
 export const MAX_CONTENT_BYTES = 16 * 1024 ** 2 - 1024;
+/** Another text has taken the place of the one that a page knows. */
+const isReplacement = ({ cid }: RoomCommit) => cid === "";
 const RETRY_MS = [200, 1000, 3000];
 /** How long to wait before the next attempt. `failures`: of those before the last. */
 export const retryAfter = (failures: number): number => RETRY_MS[failures] ?? 10_000;
@@ -71,6 +73,8 @@ export class RoomClient {
   /** Of saves that the room has not been told of. */
   #marks: SaveMark[] = [];
   #saves: RoomSaves = { lastEdit: 0, files: [] };
+  /** The room's text is this page's, which nobody could read before. */
+  #hasBegunAnew = false;
   #selection: BlockRange = { tu: 0, den: 0 };
   #failures = 0;
   #turn = Promise.resolve();
@@ -155,7 +159,10 @@ export class RoomClient {
         return this.#begin(message);
       case "commit":
         // Those that come before the welcome are part of it.
-        return this.#state === "inside" ? this.#receive(message) : undefined;
+        if (this.#state !== "inside") return;
+        return isReplacement(message) && !this.#hasBegunAnew
+          ? this.#startOver()
+          : this.#receive(message);
       case "nack":
         this.#sentAt = undefined;
         return;
@@ -173,6 +180,7 @@ export class RoomClient {
 
   async #begin({ base, baseTai, log, version, vai, datLai }: RoomInit): Promise<void> {
     const isReturning = this.#version > 0 && !datLai;
+    if (isReturning && log.some(isReplacement)) return this.#startOver();
     if (isReturning) for (const commit of log) await this.#receive(commit, true);
     else {
       this.#saves = savesOf(base, baseTai, log);
@@ -187,7 +195,10 @@ export class RoomClient {
         isFirst,
         isSaved: saved.length > 0,
         isReplaced: isFirst && saved.length > 0 && (await this.#options.hasReplaced(saved)),
+        isAnew: log.some(isReplacement),
       });
+      if (begun === "unreadable" && !isFirst) return this.#startOver();
+      this.#hasBegunAnew = begun === "unreadable";
       if (begun === "anew") this.#marks.push(markOfBeginning);
     }
     if (this.#state === "outside") return;
@@ -196,8 +207,14 @@ export class RoomClient {
     this.#failures = 0;
     this.#become("inside");
     // Whoever comes while this page is away must not take another text for the room's.
-    if (!isReturning && base === null) await this.#giveBase();
+    if (!isReturning && (base === null || this.#hasBegunAnew)) await this.#giveBase();
     this.#callOut();
+  }
+
+  /** Comes in again, as somebody who knows nothing of the room. */
+  #startOver(): void {
+    this.#version = 0;
+    this.#socket?.close();
   }
 
   async #receive(commit: RoomCommit, isMissed = false): Promise<void> {

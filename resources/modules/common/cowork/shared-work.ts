@@ -16,6 +16,8 @@ export interface RoomStart {
   readonly isSaved: boolean;
   /** And the page's own file has taken that one's place: an earlier version was put back. */
   readonly isReplaced: boolean;
+  /** The base came from somebody who could not read the one before: it follows from nothing that was known. */
+  readonly isAnew: boolean;
 }
 
 /**
@@ -25,7 +27,7 @@ export interface RoomStart {
 export interface SharedWork {
   /**
    * On entering, and again when the room no longer knows the page's version. "anew": words that the room had are given
-   * up for the page's own file.
+   * up for the page's own file. "unreadable": nobody can read the room's base. Whoever is first has begun anew.
    */
   begin(start: RoomStart): unknown;
   /**

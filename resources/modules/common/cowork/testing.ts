@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterAll, expect } from "vitest";
 import { type RoomSaves, savesOf } from "../../../../main/common/room-saves.ts";
 import { CoworkRoomServer } from "../../../../main/work/cowork/room/server.ts";
+import { connect } from "../../../../main/work/cowork/testing.ts";
 import { type Line, startLine } from "../../../../services/line.ts";
 import { RoomClient, type RoomState } from "./room-client.ts";
 import type { SharedWork } from "./shared-work.ts";
@@ -76,6 +77,16 @@ export abstract class Person {
   /** Saves a file that does not reach Drive before everybody has left. */
   async keeps(): Promise<void> {
     await this.visit?.noteSave("waiting", this.visit.version);
+  }
+  /** Has a program of her own, which gives something for the room's document, and leaves. */
+  protected async replaceBase(forge: (base: unknown) => unknown): Promise<void> {
+    const member = await connect(`ws://127.0.0.1:${this.#line.port}`);
+    const token = server.tokenChoPhong(this.room);
+    member.say({ t: "vao", phong: this.room, token, tu: 0 });
+    const { base, version } = await member.next("init");
+    member.say({ t: "base", doc: forge(base), tai: version });
+    await member.leave();
+    await this.#line.rest();
   }
   drops(): void {
     this.#line.cut();

@@ -20,10 +20,11 @@ export function agreedSteps(before: Node, commit: readonly unknown[]): Transform
   return text;
 }
 
-/** A text as everybody takes it that a member has given for the room's. */
+/** A text as everybody takes it that a member has given for the room's. Throws for what is none. */
 export function agreedText(json: unknown): Node {
   const text = new Transform(schema.nodeFromJSON(json));
   for (const mend of mendsFor(text.doc)) text.step(mend);
+  text.doc.check();
   return text.doc;
 }
 

@@ -135,6 +135,14 @@ const forgeries = {
   foreign: { slice: { content: [{ type: "object", attrs: { xml: "<zz:a/><m:oMath/>" } }] } },
 };
 
+/** What somebody's own program gives for the room's text, which in truth is the first. */
+const forgedTexts = {
+  nothing: () => 7,
+  noPast: (text: object) => ({ ...text, past: 7 }),
+  /** As the file was, and all are said to know that. */
+  earlier: (text: object, opened: Node) => ({ ...text, ...opened.toJSON() }),
+};
+
 class Writer extends Person {
   #text!: Text;
   #file!: DocumentFile;
@@ -216,6 +224,10 @@ class Writer extends Person {
       this.#forged = [step];
       void this.visit?.flush();
     }
+  }
+  async gives(what: keyof typeof forgedTexts): Promise<void> {
+    const { doc } = await readSource(files.drive.get(this.room) as Uint8Array);
+    await this.replaceBase(base => forgedTexts[what](base as object, doc));
   }
   undoes(): void {
     undo(this.#text.view.state, tr => this.#text.view.dispatch(tr));
@@ -309,6 +321,17 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "two of three are away at once",
     "lan opens. lan joins. minh opens. minh joins. an opens. an joins. lan drops. minh drops. lan writes a. minh writes b 2. an writes c 3. minh returns. lan returns.",
     "một a | hai b | ba c",
+  ],
+  ...Object.keys(forgedTexts).map((what): [string, string, string] => [
+    `a program of a guest's own gives another text for the room's (${what}) while the owner has unsaved words`,
+    `lan opens. lan joins. lan writes a. lan leaves. lan writes c 2. minh gives ${what}. lan joins. lan writes d 3. an opens. an joins. an writes e.`,
+    "một a e | hai c | ba d",
+  ]),
+  [
+    "the one who comes in first cannot read the room's text, and somebody else returns who has it",
+    "an opens. an joins. an writes b. an drops. minh gives nothing. lan opens. lan writes a 2. lan joins. an returns. an writes e 3.",
+    "một | hai a | ba e",
+    "một b | hai | ba",
   ],
 ];
 

@@ -3,7 +3,9 @@ import type { Node } from "prosemirror-model";
 import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { type Step, Transform } from "prosemirror-transform";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
+import { attempt } from "../../../../main/common/attempt.ts";
 import { firstWhere } from "../../../../main/common/binary-search.ts";
+import { recordOf } from "../../../../main/common/loose-values.ts";
 import type { RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { filled, notices, worded } from "../../common/index.ts";
 import type { DocumentFile } from "../file/document-file.ts";
@@ -48,21 +50,28 @@ export function sharedDocument(file: DocumentFile): SharedWork {
    * - Without one, while others are there or their words are in no file yet, nothing of the room's is deleted. Her text
    *   adds what it has more, and where that finds no place a copy of it is kept.
    *
+   * A base that nobody can read gives way to the text of whoever comes in first. Of one that has taken such a place, the
+   * `past` proves nothing.
+   *
    * What the merge has changed goes to the room like anything that she types. An undo does not take it back.
    */
-  async function begin(start: RoomStart): Promise<"anew" | undefined> {
+  async function begin(start: RoomStart): Promise<"anew" | "unreadable" | undefined> {
     const own = editor.doc;
-    const states = statesOf(start, own);
+    const read = attempt(() => ({ states: statesOf(start, own), told: pastIn(start) }));
+    if (!read) {
+      if (start.isFirst)
+        await begin({ ...start, base: null, baseTai: start.version, log: [], isAnew: true });
+      return "unreadable";
+    }
+    const { states, told } = read;
     const shared = states.at(-1) ?? own;
     const left = hasBegun ? states.findIndex(state => state.eq(confirmed)) : -1;
     if (left >= 0) {
       for (const commit of start.log.slice(left)) await receive(commit, commit.cid === start.cid);
       return undefined;
     }
-    shared.check();
     if (!readAlike(shared, own) && !canSave(shared, editor.source))
       throw worded(texts.reopenBeforeJoining);
-    const told = pastIn(start.base) ?? [crypto.randomUUID()];
     const last = lastShared.get(file);
     const all = [...file.states, own];
     if (last) all.splice(last.after, 0, last.doc);
@@ -190,7 +199,13 @@ function latestWithin(own: Node, states: readonly Node[]): Node | undefined {
 }
 
 /** Of which texts a base was made, in a field that a document has no use for. */
-const pastIn = (base: unknown) => (base as { past?: readonly string[] } | null)?.past;
+function pastIn({ base, baseTai, isAnew }: RoomStart): readonly string[] {
+  if (isAnew) return [`anew at ${baseTai}`];
+  const { past = [] } = recordOf(base);
+  if (!Array.isArray(past) || !past.every(one => typeof one === "string"))
+    throw new Error("The past of a room's text is a list of readings.");
+  return past.length > 0 ? past : [crypto.randomUUID()];
+}
 
 /** Whether a text has pictures or other parts that may be in no file yet. */
 function bringsParts(doc: Node): boolean {
