@@ -1,8 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
+import { isFilled } from "./cells.ts";
 import { newChart } from "./charts.ts";
 import { headed, listAt, runningColumns } from "./list.ts";
 import { type Book, type CellRange, type Sheet, withLayout } from "./model.ts";
+import { placesIn, rangeBetween } from "./ranges.ts";
 import { bookOfRows, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
@@ -196,6 +198,23 @@ test("a filter takes in who was added right below it, and leaves its totals out"
     expect(headed(listIn(withLayout(sheet, { filter }), last))).toEqual(range("A1:B5"));
   }
 });
+
+test.each<[merges: string, rows: string, lists: string]>([
+  ["A1:D1", "DANH SÁCH\n\nTên | TX\nAn | 8\nBình | 6", "A1 A3:B5"],
+  [
+    "A1:E1 D2:E2",
+    "HAI LỚP\n9A | | | 9B\nTên | TX | | Tên | TX\nAn | 8 | | Chi | 7\nBình | 6 | | Em | 9",
+    "A3:B5 D3:E5",
+  ],
+])(
+  "with titles merged as %s, each cell finds a list: that of its columns, or itself",
+  async (merges, rows, lists) => {
+    const sheet = await sheetOf(rows, merges.split(" "));
+    const places = [...placesIn(range("A1:E5"))].filter(place => isFilled(sheet, place));
+    const found = places.map(place => compactRangeRef(headed(listIn(sheet, rangeBetween(place)))));
+    expect([...new Set(found)].sort().join(" ")).toBe(lists);
+  },
+);
 
 const class9 = `Lớp 9A\n\nSTT | Tên | TX | CK\n${"1 | An | 8 | 7\n".repeat(4)}| TB | =SUM(C4:C7)`;
 

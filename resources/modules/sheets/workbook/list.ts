@@ -124,10 +124,15 @@ function listOfCell(book: Book, sheet: Sheet, place: CellPosition): List {
     const top = Math.min(headings ?? all.start, all.start);
     const { own, isAlone } = columnsAround(lines, place.column, { start: top, end: all.end });
     const rangeOf = ({ start, end }: Span) => ({ ...own, startRow: start, endRow: end });
-    if (isAlone) return { headings, names, rows: rangeOf(group), groups: rangeOf(all), subtotal };
+    // Each turn looks at fewer columns than the one before, or is the last.
+    if (isAlone || isSame(own, columns))
+      return { headings, names, rows: rangeOf(group), groups: rangeOf(all), subtotal };
     columns = own;
   }
 }
+
+const isSame = (one: Columns, other: Columns) =>
+  one.startColumn === other.startColumn && one.endColumn === other.endColumn;
 
 /** What stands together with a cell: a remark behind empty columns belongs to the block that its row or its heading is in. */
 function blockOf(sheet: Sheet, place: CellPosition): CellRange {
@@ -150,14 +155,19 @@ function blockOf(sheet: Sheet, place: CellPosition): CellRange {
 
 /** Of some rows, the columns around one up to the empty ones on both sides, beyond which another list may stand. */
 function columnsAround(lines: Lines, column: number, { start, end }: Span) {
+  const { columns } = lines;
   const filled = new Set<number>([column]);
   for (let row = start; row <= end; row++) {
     const { entries, merges } = lines.at(row);
     for (const entry of entries) filled.add(entry.column);
-    for (const merge of merges)
-      for (const one of numbers(merge.startColumn, merge.endColumn)) filled.add(one);
+    // A merged cell may reach further than the columns that are looked at.
+    for (const { startColumn, endColumn } of merges)
+      for (const one of numbers(
+        Math.max(startColumn, columns.startColumn),
+        Math.min(endColumn, columns.endColumn),
+      ))
+        filled.add(one);
   }
-  const { columns } = lines;
   const own = { startColumn: column, endColumn: column };
   while (own.startColumn > columns.startColumn && filled.has(own.startColumn - 1))
     own.startColumn--;
