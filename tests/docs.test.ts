@@ -9,6 +9,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
+import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { newDocx } from "../main/docx/new/index.ts";
@@ -161,6 +162,44 @@ test("what the commands insert and format is in the file, and each is one step o
     .toBe(true);
   await save(page.frame);
   expect(await partOf(page.path)).toContain(`<w:body>${p(say("Một hai"))}<w:sectPr>`);
+});
+
+/** The text of the cells that are seen, row by row; "/" stands between paragraphs. */
+async function cellsOf(page: DocsPage): Promise<string[]> {
+  const rows = await page.text.locator("tr").all();
+  const cells = await Promise.all(rows.map(row => row.locator("td:not([hidden])").all()));
+  const textOf = async (cell: Locator) => (await cell.locator(".p").allTextContents()).join("/");
+  return Promise.all(cells.map(async row => (await Promise.all(row.map(textOf))).join("|")));
+}
+const cell = (...lines: string[]) => tc(...lines.map(line => p(line && say(line))));
+const cellIn = (page: DocsPage, row: number, column: number) =>
+  page.text.locator("tr").nth(row).locator("td:not([hidden])").nth(column);
+
+test("the arrows lead up and down a column, line by line and past merged cells", async () => {
+  const merged = tc(w("tcPr", "", val("gridSpan", 2)), p(say("Điểm")));
+  const page = await opened(
+    "Bảng điểm",
+    p(say("Trên")) +
+      tbl(
+        tr(cell("Tên"), merged),
+        tr(cell("An"), cell(""), cell("")),
+        tr(cell("Bình"), cell("", "b"), cell("")),
+        tr(cell("Chi"), cell(""), cell("")),
+      ) +
+      p(say("Dưới")),
+  );
+  await cellIn(page, 1, 1).click();
+  for (const mark of ["8", "9", "+", "7", "."]) {
+    await app.window.keyboard.type(mark);
+    await press("ArrowDown");
+  }
+  await cellIn(page, 1, 2).click();
+  await press("ArrowUp", "End");
+  await app.window.keyboard.type("!");
+  await press("ArrowUp", "End");
+  await app.window.keyboard.type("!");
+  expect(await cellsOf(page)).toEqual(["Tên|Điểm!", "An|8|", "Bình|9/b+|", "Chi|7|"]);
+  expect((await lines(page)).filter(line => /Trên|Dưới/.test(line))).toEqual(["Trên!", "Dưới."]);
 });
 
 test("no size stands for selected text that has several, so that each can be chosen for all", async () => {

@@ -8,7 +8,7 @@ import {
 } from "prosemirror-commands";
 import { gapCursor } from "prosemirror-gapcursor";
 import { keymap } from "prosemirror-keymap";
-import { Mark, type Node, type ResolvedPos } from "prosemirror-model";
+import { Mark, type Node } from "prosemirror-model";
 import {
   type Command,
   type EditorState,
@@ -24,9 +24,11 @@ import { changed } from "../model/properties.ts";
 import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import { withLooks } from "../model/table-look.ts";
 import type { Looks } from "../showing/looks.ts";
+import { cellDepth } from "./cells.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
 import { formatParagraphs, listChanges, marksAt, marksForLetters } from "./format.ts";
 import { insertInline, pageBreakNode } from "./insert.ts";
+import { extendToCell, toLine } from "./up-and-down.ts";
 
 /** A command of a change that answers nothing where it does not apply. */
 const when =
@@ -79,12 +81,6 @@ export function splitParagraph(tr: Transaction, looks: Looks): Transaction {
 
 export const breakPage = (tr: Transaction, looks: Looks): Transaction =>
   splitParagraph(insertInline(tr, pageBreakNode()), looks);
-
-function cellDepth($pos: ResolvedPos): number | undefined {
-  for (let depth = $pos.depth; depth > 0; depth--)
-    if ($pos.node(depth).type === nodes.cell) return depth;
-  return undefined;
-}
 
 /** To the next cell or the one before; from the last one to a new row. */
 function toCell(tr: Transaction, direction: -1 | 1, looks: Looks): Transaction | undefined {
@@ -177,6 +173,12 @@ export function keysFor(looks: Looks): Plugin[] {
       Delete: forward,
       "Mod-Delete": forward,
       "Mod-a": selectAll,
+      ArrowUp: toLine(-1),
+      ArrowDown: toLine(1),
+      "Shift-ArrowUp": toLine(-1, true),
+      "Shift-ArrowDown": toLine(1, true),
+      "Shift-ArrowLeft": extendToCell(-1),
+      "Shift-ArrowRight": extendToCell(1),
     }),
     gapCursor(),
     outOfSigns,

@@ -1,0 +1,84 @@
+/**
+ * What is selected in a table. A selection whose ends lie in two cells of one table means the cells between them, by rows
+ * and columns: whatever works on what is selected asks here.
+ */
+import type { Node, ResolvedPos } from "prosemirror-model";
+import type { Selection } from "prosemirror-state";
+import { nodes } from "../model/schema.ts";
+import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
+
+export interface Range {
+  readonly from: number;
+  readonly to: number;
+}
+
+/** A cell among the others of its table. */
+export interface CellPlace {
+  readonly cell: Cell;
+  readonly grid: Grid;
+  readonly table: Node;
+  /** Where the table's content begins. */
+  readonly start: number;
+  /** Of the cell. */
+  readonly depth: number;
+}
+
+/** Of the innermost cell around a place. */
+export function cellDepth($pos: ResolvedPos): number | undefined {
+  for (let depth = $pos.depth; depth > 0; depth--)
+    if ($pos.node(depth).type === nodes.cell) return depth;
+  return undefined;
+}
+
+/** The innermost cell around a place, or the one at that depth. */
+export function cellAround($pos: ResolvedPos, depth = cellDepth($pos)): CellPlace | undefined {
+  if (depth === undefined) return undefined;
+  const [table, start] = [$pos.node(depth - 2), $pos.start(depth - 2)];
+  const grid = gridOf(table);
+  const cell = grid.cells.find(({ offset }) => start + offset === $pos.before(depth));
+  return cell && { cell, grid, table, start, depth };
+}
+
+export interface SelectedCells extends Omit<CellPlace, "cell"> {
+  /** In the order of the text. */
+  readonly cells: readonly Cell[];
+}
+
+export function selectedCells({ $anchor, $head }: Selection): SelectedCells | undefined {
+  const shared = $anchor.sharedDepth($head.pos);
+  const { type } = $anchor.node(shared);
+  const depth = type === nodes.table ? shared + 2 : type === nodes.row ? shared + 1 : 0;
+  if (depth === 0 || Math.min($anchor.depth, $head.depth) < depth) return undefined;
+  const [one, other] = [cellAround($anchor, depth), cellAround($head, depth)];
+  if (!one || !other) return undefined;
+  const { grid, table, start } = one;
+  return { grid, table, start, depth, cells: cellsBetween(grid, one.cell, other.cell) };
+}
+
+/** A merged cell comes whole, with the rows and columns that it covers. */
+function cellsBetween({ cells }: Grid, one: Cell, other: Cell): Cell[] {
+  let found = [one, other];
+  for (let before = 0; before < found.length; ) {
+    before = found.length;
+    const top = Math.min(...found.map(({ row }) => row));
+    const left = Math.min(...found.map(({ column }) => column));
+    const bottom = Math.max(...found.map(({ row, height }) => row + height));
+    const right = Math.max(...found.map(({ column, width }) => column + width));
+    found = cells.filter(
+      ({ row, column, width, height }) =>
+        row < bottom && row + height > top && column < right && column + width > left,
+    );
+  }
+  return found;
+}
+
+/** The stretches of text that are selected: the content of each cell, or else one from end to end. */
+export function selectedRanges(selection: Selection): readonly Range[] {
+  const { start, cells } = selectedCells(selection) ?? {};
+  return start === undefined || !cells
+    ? [selection]
+    : cells.map(({ offset, node }) => ({
+        from: start + offset + 1,
+        to: start + offset + node.nodeSize - 1,
+      }));
+}
