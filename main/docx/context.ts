@@ -1,3 +1,4 @@
+import type { OldFonts } from "../common/fonts/vietnamese-fonts.ts";
 import type {
   DocxDocDefaults,
   DocxRelationships,
@@ -43,4 +44,5 @@ export interface DocxReadContext extends RunContext {
   readonly sectionAt: (offset: number) => DocxSection;
   /** Where the first sign of a page's end stands in the main part. */
   readonly firstPageBreakAt?: number;
+  readonly oldFonts: OldFonts;
 }

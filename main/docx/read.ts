@@ -27,6 +27,7 @@ import { readBibliographySources } from "./parts/sources.ts";
 import { readDocxTheme, themeXmlOf } from "./parts/theme.ts";
 import { readStyles } from "./styles/index.ts";
 import { widenCjkCharSpacing } from "./text/cjk-spacing.ts";
+import { readOldFonts } from "./text/old-fonts.ts";
 import { attributesIn, firstTag, rawAttribute, rawFlagOn } from "./xml/raw.ts";
 import { defined, some } from "./xml/values.ts";
 
@@ -77,6 +78,12 @@ export async function openDocx(bytes: Uint8Array, options: DocxReadOptions) {
     xmlSpacePreserve: rawAttribute(firstTag(documentXml, "w:document"), "xml:space") === "preserve",
     firstPageBreakAt: findFirstPageBreak(documentXml),
     knownRunProperties: new Map(),
+    oldFonts: await readOldFonts(zip, {
+      documentXml,
+      styles,
+      docDefaults,
+      themeFonts: theme.fonts,
+    }),
   };
   return {
     context,

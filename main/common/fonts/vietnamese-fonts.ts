@@ -3,6 +3,8 @@
  * the codes of other ones, so that "häc" is học in one of them, and "hoïc" in another.
  */
 
+import { isVietnamese } from "./vietnamese-syllables.ts";
+
 type Letters = ReadonlyMap<string, string>;
 
 /** From each of these codes on, what ".VnTime" and its like show. */
@@ -71,20 +73,44 @@ const isOfCapitals = (family: string) => isVn(family) && /h$/i.test(family);
 
 /** Letters that none of these fonts has. Who typed them has written with those of today. */
 const ofToday = /[ăđơư\u1ea0-\u1ef9]/i;
-/** What only stands for other letters: Vietnamese has none of these. */
-const ofOldFonts = /[\u00a1-\u00bfÄ-ÇËÎÏÑÖ-ØÛÜÞßä-çëîïðñö-øûüþÿ]/;
+/** With the signs that stand for letters in these fonts. */
+const words = /[\p{L}\u00a1-\u00ae\u00b5-\u00b9\u00bb-\u00be×÷]+/gu;
+/** One whose letters are the same in every font, or a lone sign as in 2 × 3, tells nothing. */
+const tells = (word: string) => /[^a-z]/i.test(word) && /\p{L}/u.test(word);
 
 /**
- * Whether texts in one of these fonts are written with the letters of today all the same, as most words say that tell:
- * a computer without the font lets its user type on like that.
+ * Whether texts in one of these fonts are written with the letters of today all the same: a computer without the font
+ * lets its user type on like that. To be asked once of all that a document has in the font, since some words can be read
+ * either way: "Hoàng" may be Hồng.
  */
 export function isWrittenToday(texts: Iterable<string>): boolean {
-  let more = 0;
+  let evidence = 0;
   for (const text of texts)
-    for (const word of text.split(/\s+/))
-      more += ofToday.test(word) ? 1 : ofOldFonts.test(word) ? -1 : 0;
-  return more > 0;
+    for (const word of text.match(words)?.filter(tells) ?? [])
+      evidence += ofToday.test(word) ? 2 : isVietnamese(word) ? 1 : -2;
+  return evidence > 0;
 }
+
+/**
+ * The fonts from before Unicode in which a document, or a paste, has texts: true where these are really written for the
+ * font, and false where it is one only by name.
+ */
+export type OldFonts = ReadonlyMap<string, boolean>;
+
+/** Judges all texts together, each beside its font. */
+export function oldFontsOf(texts: Iterable<readonly [family: string, text: string]>): OldFonts {
+  const byFont = new Map<string, string[]>();
+  for (const [family, text] of texts)
+    if (fontForWords(family)) byFont.getOrInsertComputed(family, () => []).push(text);
+  return new Map([...byFont].map(([family, own]) => [family, !isWrittenToday(own)]));
+}
+
+/** The font by which a text is to be read and drawn: one of today where it is written with the letters of today. */
+export const fontOfLetters = <Family extends string | undefined>(
+  family: Family,
+  fonts: OldFonts,
+): Family | string =>
+  (fonts.get(family ?? "") === false && fontForWords(family ?? "")?.font) || family;
 
 /**
  * What a text in that font shows, each letter in the place of its code. A text in any other font stays as it is, and so
@@ -122,17 +148,12 @@ export function fontForWords(family: string): { font: string; caps: boolean } | 
   return { font, caps: isOfCapitals(family) };
 }
 
-const inWord = new RegExp(`[a-z]${ofOldFonts.source}|${ofOldFonts.source}[a-z]`, "i");
-
-/**
- * For a short text that nothing around it explains: what it shows, and a font that shows it so. Nothing for one that may
- * just as well have been typed with the letters of today.
- */
+/** For a text in such a font: what it shows, and a font that shows it so. */
 export function readableText(
   text: string,
   family = "",
 ): { text: string; font: string } | undefined {
   const like = fontForWords(family);
-  if (!like || !inWord.test(text) || ofToday.test(text)) return undefined;
+  if (!like || isWrittenToday([text])) return undefined;
   return { text: vietnameseText(text, family), font: like.font };
 }

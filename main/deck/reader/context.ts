@@ -1,3 +1,4 @@
+import type { OldFonts } from "../../common/fonts/vietnamese-fonts.ts";
 import type { XmlElement } from "../../common/xml/tree.ts";
 import type { Fill } from "../model/index.ts";
 import type { ReadingBudget } from "./budget.ts";
@@ -28,6 +29,7 @@ export interface SlideReadContext extends ColorContext {
   readonly masterBg?: string | undefined;
   readonly layoutMediaRels?: MediaRels | undefined;
   readonly masterMediaRels?: MediaRels | undefined;
+  readonly oldFonts?: OldFonts | undefined;
   /** For text outside placeholders. */
   readonly defaultTextStyle?: ListStyle | undefined;
   readonly mediaRels?: MediaRels | undefined;

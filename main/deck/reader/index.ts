@@ -18,6 +18,7 @@ export { buildSlideModel, isSlideHidden, loadSlide, readElementOn } from "./slid
 export { tableGridOffsets } from "./table/table.ts";
 export { ADDED_TABLE_STYLES } from "./table/table-style.ts";
 export { parseMasterTextStyles } from "./text/list-style.ts";
+export { oldFontsIn } from "./text/old-fonts.ts";
 export { parsePlaceholders } from "./text/placeholders.ts";
 export { DEFAULT_FONT_SIZE_PT, DEFAULT_TEXT_INSETS } from "./text/text-box.ts";
 export { resolveSchemeColor } from "./theme/color.ts";

@@ -1,10 +1,11 @@
 /** What a paragraph shows, in words. Attached files and open ones are told by this one reader. */
 import { writtenEquation } from "../../common/equations/written.ts";
+import { fontOfLetters, type OldFonts } from "../../common/fonts/vietnamese-fonts.ts";
 import { drawnWords } from "../../common/told/drawn.ts";
 import { FORMULA, mark } from "../../common/told/marks.ts";
 import { type ToldPiece, toldPieces } from "../../common/told/pieces.ts";
 import { readableSigns } from "../../common/told/symbols.ts";
-import type { RunContext } from "../context.ts";
+import type { DocxReadContext } from "../context.ts";
 import { isEquationField, writtenEquationField } from "../equations/eq-field.ts";
 import type { DocxComment, DocxStyleDisplay } from "../model/index.ts";
 import { shownCheckBox } from "../text/fields.ts";
@@ -29,7 +30,8 @@ import { integerOf, oneOf } from "../xml/values.ts";
 
 /** What the words of a paragraph depend on. */
 export interface Telling {
-  readonly context: Structure & Pick<RunContext, "xmlSpacePreserve" | "docDefaults" | "themeFonts">;
+  readonly context: Structure &
+    Pick<DocxReadContext, "xmlSpacePreserve" | "docDefaults" | "themeFonts" | "oldFonts">;
   /** The XML of each note, by "footnote:" or "endnote:" and its id. */
   readonly notes: ReadonlyMap<string, string>;
   readonly comments: readonly Pick<DocxComment, "id" | "author" | "text">[];
@@ -160,13 +162,14 @@ class Teller {
   }
 
   #lookOf(rPr: Maybe): Look {
-    const { styles, themeFonts } = this.#telling.context;
+    const { styles, themeFonts, oldFonts } = this.#telling.context;
     const own = styles.get(valOf(rPr, "w:rStyle") ?? "")?.display;
     const style: DocxStyleDisplay = { ...this.#ofParagraph, ...own };
     const rise = integerOf(valOf(rPr, "w:position")) ?? 0;
     const moved = Math.abs(rise) < leastRise ? undefined : rise > 0 ? "superscript" : "subscript";
+    const { latin = style.fontAscii } = resolveRunFonts(attributesOf(rPr, "w:rFonts"), themeFonts);
     return {
-      font: resolveRunFonts(attributesOf(rPr, "w:rFonts"), themeFonts).latin ?? style.fontAscii,
+      font: fontOfLetters(latin, oldFonts),
       height:
         oneOf(valOf(rPr, "w:vertAlign"), "superscript", "subscript", "baseline") ??
         style.vertAlign ??
@@ -232,7 +235,9 @@ class Teller {
     if (chart) return mark("chart", graphics.get(chart) ?? description);
     const diagram = found("dgm:relIds")?.attributes["r:dm"];
     if (diagram) return mark("diagram", graphics.get(diagram) ?? description);
-    const words = own.filter(({ name }) => name === "a:txBody").map(wordsDrawn);
+    const words = own
+      .filter(({ name }) => name === "a:txBody")
+      .map(body => wordsDrawn(body, this.#telling.context.oldFonts));
     if (words.some(text => text.trim())) return mark("drawing", words.join(" ¶ "));
     if (found("pic:pic", "v:imagedata")) return mark("picture", description);
     const art = own.find(({ name, attributes }) => name === "v:textpath" && attributes.string);
@@ -245,9 +250,9 @@ const chosen = (alternatives: XmlElement) =>
   firstChild(alternatives, "mc:Choice") ?? firstChild(alternatives, "mc:Fallback");
 
 /** The text of a shape that stands on a canvas of its own, as slides have them. */
-const wordsDrawn = (body: XmlElement): string =>
+const wordsDrawn = (body: XmlElement, oldFonts: OldFonts): string =>
   childrenNamed(body, "a:p")
-    .map(paragraph => drawnWords(paragraph, " "))
+    .map(paragraph => drawnWords(paragraph, " ", oldFonts))
     .join(" ¶ ");
 
 /** Those of a drawing that none of its text boxes holds. */

@@ -2,7 +2,11 @@
  * Fonts from before Unicode, in which many old papers of schools are written. Few computers have them, and no browser
  * draws all of their letters: pages draw such texts with fonts made for them, and leave the texts as they are.
  */
-import { fontForWords } from "../../../main/common/fonts/vietnamese-fonts.ts";
+import {
+  fontForWords,
+  fontOfLetters,
+  type OldFonts,
+} from "../../../main/common/fonts/vietnamese-fonts.ts";
 import { host } from "./host.ts";
 
 /** Some of these fonts have ư there, where a browser expects no letter. */
@@ -11,11 +15,13 @@ const inPlaceOf = (family: string) => `in place of ${family}`;
 const softHyphenOf = (family: string) => `soft hyphen of ${family}`;
 
 const loading = new Map<string, Promise<unknown>>();
+let shown: OldFonts = new Map();
 
-/** Loads what is needed to draw texts in some families. To be called before they are measured. Never fails. */
-export async function loadOldFonts(families: Iterable<string>): Promise<void> {
-  const old = [...families].filter(fontForWords);
-  await Promise.all(old.map(family => loading.getOrInsertComputed(family, load)));
+/** Loads what is needed to draw the texts of a document. To be called before they are shown. Never fails. */
+export async function loadOldFonts(fonts: OldFonts): Promise<void> {
+  shown = fonts;
+  const needed = [...fonts].filter(([, isWrittenFor]) => isWrittenFor);
+  await Promise.all(needed.map(([family]) => loading.getOrInsertComputed(family, load)));
 }
 
 const load = (family: string) =>
@@ -39,7 +45,7 @@ async function loadFace(family: string, bold: boolean, italic: boolean): Promise
 
 /** A family as styles name it, with those that draw its letters in its place. */
 export function familyInStyles(name: string): string {
-  const family = name.replace(/["\\\n]/g, "");
-  const names = fontForWords(name) ? [softHyphenOf(family), family, inPlaceOf(family)] : [family];
+  const family = fontOfLetters(name, shown).replace(/["\\\n]/g, "");
+  const names = fontForWords(family) ? [softHyphenOf(family), family, inPlaceOf(family)] : [family];
   return names.map(one => `"${one}"`).join(",");
 }

@@ -8,6 +8,7 @@ import {
 } from "../package/archive.ts";
 import { relsPathOf } from "../package/part-paths.ts";
 import { parseDefaultTextStyle, parseMasterTextStyles } from "../text/list-style.ts";
+import { oldFontsIn } from "../text/old-fonts.ts";
 import { parsePlaceholders } from "../text/placeholders.ts";
 import { type ColorMap, resolveColorMap } from "../theme/color-map.ts";
 import { parseTheme } from "../theme/theme.ts";
@@ -71,6 +72,7 @@ function masterContext(
       masterTextStyles: master && parseMasterTextStyles(master, theme),
       defaultTextStyle: presentation && parseDefaultTextStyle(presentation, theme),
       tableStyles,
+      oldFonts: oldFontsIn(archive),
     };
   };
   const parts = withRels(masterPath, themePath, presentationPath, tableStylesPath);

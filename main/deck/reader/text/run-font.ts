@@ -1,7 +1,9 @@
 import { hasSigns } from "../../../common/fonts/symbol-font.ts";
+import { fontOfLetters } from "../../../common/fonts/vietnamese-fonts.ts";
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { ScriptHint, TextRun } from "../../model/index.ts";
-import { resolveThemeFont, type Theme } from "../theme/theme.ts";
+import type { SlideReadContext } from "../context.ts";
+import { resolveThemeFont } from "../theme/theme.ts";
 import { flag, integerOf, notEmpty } from "../values.ts";
 import type { ListLevelStyle } from "./list-style.ts";
 
@@ -48,7 +50,7 @@ export function readRunFont(
   text: string,
   properties: XmlElement | undefined,
   inherited: ListLevelStyle | undefined,
-  theme: Theme | undefined,
+  { theme, oldFonts = new Map() }: Pick<SlideReadContext, "theme" | "oldFonts">,
 ): RunFont {
   const latinFont = typefaceOf(properties, "a:latin");
   const eaFont = typefaceOf(properties, "a:ea");
@@ -68,7 +70,10 @@ export function readRunFont(
     eaFont,
     csFont,
     fontImplicit: flag(latinFont === undefined && eaFont === undefined),
-    fontFamily: isSymbol ? symbol : script ? fonts[script] : theme?.minorFont,
+    fontFamily: fontOfLetters(
+      isSymbol ? symbol : script ? fonts[script] : theme?.minorFont,
+      oldFonts,
+    ),
     signFont: hasSigns(text) ? symbol : undefined,
     fontScriptHint:
       script && isCjk

@@ -51,7 +51,7 @@ export function readTextRun(
     underlineImplicit: flag(u === undefined && isLink),
     strike: flag(struck),
     strikeStyle: struck ? strike : undefined,
-    ...readRunFont(text, properties, inherited, ctx.theme),
+    ...readRunFont(text, properties, inherited, ctx),
     fontSize: size ?? inherited?.fontSize,
     fontSizeImplicit: flag(size === undefined),
     letterSpacing: scaled(spc, 100),

@@ -12,7 +12,7 @@ import {
 } from "../../../common/xml/patch.ts";
 import { escapeXmlText, findElement, type XmlSpan } from "../../../common/xml/tags.ts";
 import { childrenNamed, firstChild, tryParseXml } from "../../../common/xml/tree.ts";
-import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
+import { type OpenedDeck, oldFontsIn, type PptxArchive } from "../../reader/index.ts";
 import { EMPTY_SPTREE_XML, MASTER_COLORS_XML, PLAIN_COLOR_MAP_XML } from "../file/blank-deck.ts";
 import { SLIDE_NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
 import { ensureOverrideContentType, presentationContentType } from "../package/content-types.ts";
@@ -41,7 +41,8 @@ export function readSpeakerNotes(archive: PptxArchive, slidePath: string): strin
   const notes = archive.readText(archive.firstTarget(slidePath, "notesSlide") ?? "") ?? "";
   const shape = findNotesBodyShape(notes);
   const body = shape && firstChild(tryParseXml(sliceOf(notes, shape)), "p:txBody");
-  const lines = childrenNamed(body, "a:p").map(paragraph => drawnWords(paragraph, "\n"));
+  const fonts = oldFontsIn(archive);
+  const lines = childrenNamed(body, "a:p").map(paragraph => drawnWords(paragraph, "\n", fonts));
   const all = lines.join("\n").split("\n");
   return all.slice(0, all.findLastIndex(Boolean) + 1).join("\n");
 }

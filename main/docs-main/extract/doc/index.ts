@@ -1,7 +1,9 @@
 import { isZipBytes, openZip } from "../../../common/archive/zip.ts";
+import { fontForWords } from "../../../common/fonts/vietnamese-fonts.ts";
 import { isCompoundFile } from "../../../common/office-crypto/index.ts";
 import { mark } from "../../../common/told/marks.ts";
 import { docxToText } from "../../../docx/index.ts";
+import { oldFontsIn } from "../../../docx/text/old-fonts.ts";
 import { type Line, linesOf, withLabels } from "../../../docx/told/lines.ts";
 import { serializeNode, type XmlElement } from "../../../docx/xml/nodes.ts";
 import { unlessDamaged } from "../damage.ts";
@@ -31,9 +33,15 @@ export async function legacyDocToText(bytes: Buffer): Promise<string> {
       () => ({ paragraph: [], letters: [] }),
     ),
   };
+  const styles = new Map();
+  const whole = { start: 0, end: sources.letters.text.length };
   const telling = {
     context: {
-      styles: new Map(),
+      styles,
+      // Each run names its font.
+      oldFonts: fonts.some(font => fontForWords(font))
+        ? oldFontsIn(blocksOf(whole, sources).map(serializeNode), { styles })
+        : new Map(),
       numbering: unlessDamaged(() => readLists(file, fonts), new Map()),
       numFormats: new Map(),
       xmlSpacePreserve: true,

@@ -3,12 +3,13 @@
  * tells which records still count.
  */
 import { openCompoundFile } from "../../../common/compound-file.ts";
+import { fontOfLetters, oldFontsOf } from "../../../common/fonts/vietnamese-fonts.ts";
 import { mark } from "../../../common/told/marks.ts";
 import { toldLines } from "../../../deck/told/index.ts";
 import { slidesAsText, type ToldPage } from "../slides.ts";
 import { elementsIn, type SlideParts, textElement } from "./drawing.ts";
 import { childrenOf, find, findAll, type PptRecord, recordAt, types } from "./records.ts";
-import { textsIn, textsOf } from "./text.ts";
+import { type PptText, paragraphsOf, textsIn, textsOf } from "./text.ts";
 
 const ENCRYPTED_MARK = 0xf3d1c4df;
 const hiddenFlag = 4;
@@ -30,11 +31,17 @@ export function legacyPptToText(bytes: Buffer): string {
   const { documentId, offsets } = readDirectory(stream, user.readUInt32LE(16));
   const stored = (id: number) => recordAt(stream, offsets.get(id) ?? stream.length);
   const document = stored(documentId);
-  const ofAll = { fonts: fontsOf(document), formulas: formulasOf(document) };
+  const slides = listedIn(document, lists.slides);
+  const allTexts = slides.flatMap(({ id, texts }) => [
+    ...texts,
+    ...findAll(stored(id), types.textBox).flatMap(textsIn),
+  ]);
+  const fonts = fontsOfLetters(fontsOf(document), allTexts);
+  const ofAll = { fonts, formulas: formulasOf(document) };
   const firstNumber = find(document, types.documentInfo)?.body.readUInt16LE(32) ?? 1;
   const notes = new Map(listedIn(document, lists.notes).map(({ slideId, id }) => [slideId, id]));
 
-  const pages = listedIn(document, lists.slides).map(({ id, slideId, texts }, i): ToldPage => {
+  const pages = slides.map(({ id, slideId, texts }, i): ToldPage => {
     const slide = stored(id);
     const common = { ...ofAll, filledIn: filledInOn(firstNumber + i) };
     const numbers = outlineNumbers(document, slideId);
@@ -139,6 +146,18 @@ function fontsOf(document: PptRecord): Map<number, string> {
       return [instance, name];
     }),
   );
+}
+
+/** Fonts by their numbers, as the letters of some texts are to be read. */
+function fontsOfLetters(
+  fonts: ReadonlyMap<number, string>,
+  texts: readonly PptText[],
+): Map<number, string> {
+  const runs = texts
+    .flatMap(text => paragraphsOf(text, { fonts, filledIn: new Map() }))
+    .flatMap(paragraph => paragraph.runs);
+  const oldFonts = oldFontsOf(runs.map(({ fontFamily = "", text }) => [fontFamily, text]));
+  return new Map(Array.from(fonts, ([id, name]) => [id, fontOfLetters(name, oldFonts)]));
 }
 
 function formulasOf(document: PptRecord): Set<number> {

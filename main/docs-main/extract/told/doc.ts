@@ -93,8 +93,8 @@ const [raised, lowered, special] = ["482a01", "482a02", "550801"];
 const squeezed = "4088ffff";
 const line = (...runs: Run[]) => makeDoc([{ runs }]);
 const fonts = Buffer.concat([
-  words(3, 0),
-  ...["Symbol", "Wingdings", ".VnTime"].map(name => {
+  words(4, 0),
+  ...["Symbol", "Wingdings", ".VnTime", "VNI-Times"].map(name => {
     const font = Buffer.concat([Buffer.alloc(39), utf16(`${name}\0`)]);
     return Buffer.concat([Buffer.of(font.length), font]);
   }),
@@ -126,6 +126,19 @@ export const doc: ToldFiles = {
     makeDoc([{ runs: [["A "], symbol(0, "de"), [" B "], symbol(1, "fc")] }], "", { 15: fonts }),
   "letters in an older encoding": () =>
     makeDoc([{ runs: [["NguyÔn", "4f4a0200"]] }], "", { 15: fonts }),
+  "letters of today in an older font": () =>
+    makeDoc(
+      [
+        {
+          runs: [
+            ["Hoàng", "4f4a0300"],
+            [" Thị Loan", "4f4a0300"],
+          ],
+        },
+      ],
+      "",
+      { 15: fonts },
+    ),
   "an equation": () => line(["\x13 EQ \\f(1;2) \x15"]),
   "a formula that is an object": () =>
     line(["Cho "], ["\x13 EMBED Equation.3 \x14"], ["\x01", special], ["\x15"], [" đúng"]),

@@ -67,5 +67,12 @@ export const docx: ToldFiles = {
     ),
   "a picture": () => smallDocx(p(drawing(picture()))),
   "letters in an older encoding": () => smallDocx(p(say("NguyÔn", w("rFonts", 'ascii=".VnTime"')))),
+  "letters of today in an older font": () =>
+    smallDocx(
+      p(
+        say("Hoàng", w("rFonts", 'ascii="VNI-Times"')),
+        say(" Thị Loan", w("rFonts", 'ascii="VNI-Times"')),
+      ),
+    ),
   "a table with empty cells": () => smallDocx(tbl(tr(cell("An"), cell(""), cell("9")))),
 };

@@ -4,7 +4,7 @@ import type { ToldFiles } from "./sorts.ts";
 const shorts = (...values: number[]) => Buffer.from(new Uint16Array(values).buffer);
 const shape = (kind: number, ...more: Buffer[]) =>
   container(0xf004, record(0xf00a, kind << 4, words(0, 0)), ...more);
-const fonts = ["Symbol", "Wingdings", ".VnTime"].map((name, i) =>
+const fonts = ["Symbol", "Wingdings", ".VnTime", "VNI-Times"].map((name, i) =>
   record(0x0fb7, i << 4, Buffer.from(name.padEnd(34, "\0"), "utf16le")),
 );
 const file = (...shapes: Buffer[]) =>
@@ -45,6 +45,8 @@ export const ppt: ToldFiles = {
   "signs of symbol fonts": () =>
     file(shape(202, styled("A \uf0de B \uf0fc", [6, "signFont", 0], [2, "font", 1]))),
   "letters in an older encoding": () => file(shape(202, styled("NguyÔn", [7, "font", 2]))),
+  "letters of today in an older font": () =>
+    file(shape(202, styled("Hoàng Thị Loan", [5, "font", 3], [10, "font", 3]))),
   "a note": () => {
     const notesId = 9;
     const lists = [0, 2].map((list, i) =>

@@ -36,5 +36,9 @@ export const pptx: ToldFiles = {
   },
   "letters in an older encoding": () =>
     paragraphs(p(run("NguyÔn", '<a:rPr><a:latin typeface=".VnTime"/></a:rPr>'))),
+  "letters of today in an older font": () => {
+    const font = '<a:rPr><a:latin typeface="VNI-Times"/></a:rPr>';
+    return paragraphs(p(run("Hoàng", font), run(" Thị Loan", font)));
+  },
   "a picture": () => deck(picture(2)),
 };

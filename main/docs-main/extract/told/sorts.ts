@@ -11,6 +11,7 @@ export const sorts = {
   "a picture": "⟦picture⟧",
   "the number of a slide": "Trang 1.",
   "letters in an older encoding": "Nguyễn",
+  "letters of today in an older font": "Hoàng Thị Loan",
   "letters of two bytes each": "Điểm",
 } as const;
 

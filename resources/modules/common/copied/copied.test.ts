@@ -50,6 +50,8 @@ test.each<[what: string, html: string, read: string]>([
   ["Excel: merged headings", `<style>.xl65 {font-weight:700;}</style><table><col width=64><tr><td colspan=2 class=xl65>Điểm</td></tr><tr><td>8</td><td>9</td></tr></table>`, "00 bold{Điểm}|00 bold{Điểm}/10 8|11 9"],
   ["a dark web page: its own colours are no marks", `<p style="color:rgb(230,237,243);background-color:rgb(13,17,23)">x <span style="background-color:rgb(22,27,34)">y</span></p>`, "x y"],
   ["white letters on a mark keep their colour", `<p><span style="color:white;background:navy">x</span></p>`, "#ffffff #000080{x}"],
+  ["a list in today's letters, though its font is named for older ones", `<table style="font-family:VNI-Times"><tr><td>Hoàng</td><td>Loan</td></tr><tr><td>Trần</td><td>Thị Mai</td></tr></table>`, "00 Hoàng|01 Loan/10 Trần|11 Thị Mai"],
+  ["a list in older letters, behind another font", `<p style='font-family:Arial,"VNI-Times"'>Hoàng <b>Vaên</b> Thuaän</p>`, "Hồng bold{Văn} Thuận"],
 ])("%s", (_, html, read) => {
   expect(told(readWords(html).blocks)).toBe(read);
 });

@@ -3,11 +3,10 @@ import { isWebAddress } from "../../../../main/common/allowed-url.ts";
 import { bytesOf } from "../../../../main/common/base64.ts";
 import { LatexError, latexToOmml } from "../../../../main/common/equations/read-latex.ts";
 import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
-import { mapSymbolText } from "../../../../main/common/fonts/symbol-font.ts";
-import { vietnameseText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { type Picture, pictureOfFile } from "../office-picture.ts";
 import type { Block, Cell, CellPlace, List, Paragraph, Piece, Table } from "./content.ts";
+import { writeLetters } from "./letters.ts";
 import { fillOf, lookFrom, type Said, saidIn, spreadStyles } from "./looks.ts";
 import { cleanEquation, takeEquations } from "./office-equations.ts";
 
@@ -16,8 +15,6 @@ interface Inherited extends Pick<Paragraph, "heading" | "list" | "indent" | "ali
   readonly said: Said;
   /** The item of a list around it. Only its first paragraph has a number. */
   readonly item?: { hasBegun: boolean } | undefined;
-  /** The font of signs, or of Vietnamese before Unicode, that the text needs to be read rightly. */
-  readonly font?: string;
   readonly keepsSpace?: boolean;
 }
 
@@ -62,6 +59,7 @@ const elsewhereIn = (page: Document) =>
 function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Block[] {
   const { body } = page;
   spreadStyles(page);
+  writeLetters(body);
   partLists(body);
   const equations = takeEquations(body);
 
@@ -81,8 +79,7 @@ function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Bl
     };
     const visit = (node: Node, at: Inherited) => {
       if (node instanceof Text) {
-        const data = readable(node.data, at.font);
-        const text = at.keepsSpace ? data : data.replace(/[ \t\r\n]+/g, " ");
+        const text = at.keepsSpace ? node.data : node.data.replace(/[ \t\r\n]+/g, " ");
         const last = line.at(-1);
         const isAfterSpace =
           !at.keepsSpace && (!last || (last.kind === "text" && /[ \n]$/.test(last.text)));
@@ -214,9 +211,6 @@ const countings: Readonly<Record<string, List["letters"]>> = {
   ...{ "upper-roman": "upperRoman", "lower-roman": "lowerRoman" },
 };
 
-/** A text in a font of signs, or of Vietnamese before Unicode, in letters that any font has. */
-const readable = (text: string, font = "") => vietnameseText(mapSymbolText(text, font), font);
-
 /** What stands before the items of a list, which some programs say of these. */
 function markerOf(list: HTMLElement): string {
   const said = [list, ...list.querySelectorAll<HTMLElement>(":scope > li")].map(
@@ -272,7 +266,6 @@ function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
     style.textAlign || (element.getAttribute("align") ?? ""),
   )?.[0] as Paragraph["align"];
   const href = (tagName === "A" && element.getAttribute("href")) || "";
-  const [font = ""] = (style.fontFamily || (element.getAttribute("face") ?? "")).split(",");
   const keepsSpace =
     around.keepsSpace ||
     tagName === "PRE" ||
@@ -280,7 +273,6 @@ function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
     (tagName === "SPAN" && style.whiteSpace.startsWith("pre"));
   return {
     ...around,
-    ...(font && { font: font.replace(/["']/g, "").trim() }),
     ...(align && { align }),
     ...{ heading, list, indent, item, keepsSpace },
     said: saidIn(element, isWebAddress(href) ? { ...around.said, link: { href } } : around.said),

@@ -21,3 +21,14 @@ test.each([
     expect(findAll(doc, text, false, new Looks(source))).toHaveLength(count);
   },
 );
+
+test.each([
+  ["Hoàng Thị Loan", "Hồng", 0],
+  ["Hoàng Thị Loan", "Hoàng", 1],
+  // Hồng, in the letters of the font.
+  ["Hoàng Vaên Thuaän", "Hoàng", 0],
+  ["Hoàng Vaên Thuaän", "Hồng", 1],
+])("of %s in VNI-Times, %s is found %i times", async (name, text, count) => {
+  const { doc, source } = await readSource(await smallDocx(p(say(name, font("VNI-Times")))));
+  expect(findAll(doc, text, false, new Looks(source))).toHaveLength(count);
+});

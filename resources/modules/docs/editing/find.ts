@@ -1,6 +1,6 @@
 import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
-import { shownLetters } from "../../../../main/common/fonts/vietnamese-fonts.ts";
+import { isWrittenToday, shownLetters } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { inlineOf, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
@@ -14,7 +14,7 @@ export const shownText = (node: Node): string =>
 
 /** A text of a node as its font shows it. */
 const shown = (text: string, node: Node, { attrs }: Node, looks: Looks): string =>
-  shownLetters(text, looks.font(attrs.pPr, rPrOf(node.marks)));
+  shownLetters(text, looks.letterFont(attrs.pPr, rPrOf(node.marks)));
 
 /** The words of a range in one paragraph, as the page shows them. */
 export function wordsIn(doc: Node, { from, to }: Range, looks: Looks): string {
@@ -25,14 +25,15 @@ export function wordsIn(doc: Node, { from, to }: Range, looks: Looks): string {
 }
 
 /**
- * Where a text stands that the page shows, in order: also one in a font from before Unicode, or as it reads where that
- * font is missing. What shows nothing does not part a word, and an accent may be written in any way.
+ * Where a text stands that the page shows, in order: also one in a font from before Unicode, for which it may be written
+ * as well. What shows nothing does not part a word, and an accent may be written in any way.
  */
 export function findAll(doc: Node, wanted: string, mindCase: boolean, looks: Looks): Range[] {
   const found = placesOf(doc, wanted, mindCase, (node, paragraph) =>
     shown(shownText(node), node, paragraph, looks),
   );
-  return found.length > 0 ? found : placesOf(doc, wanted, mindCase, shownText);
+  const isShown = found.length > 0 || isWrittenToday([wanted]);
+  return isShown ? found : placesOf(doc, wanted, mindCase, shownText);
 }
 
 function placesOf(

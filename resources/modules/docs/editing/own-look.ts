@@ -1,3 +1,4 @@
+import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import {
   childXml,
   childXmls,
@@ -56,7 +57,9 @@ export class OwnLook {
         ...this.#ofStyle(writtenIn(rPr, "w:rStyle"), "w:rPr"),
         rPr,
       ];
-      const type = { font: fontAscii, size: sizeHalfPoints && sizeHalfPoints / 2 };
+      // Words from before Unicode come along in the letters of today.
+      const font = fontForWords(fontAscii ?? "")?.font ?? fontAscii;
+      const type = { font, size: sizeHalfPoints && sizeHalfPoints / 2 };
       return changed("w:rPr", merged("w:rPr", all), typeChanges(type));
     });
   }

@@ -62,6 +62,7 @@ test.each<[what: string, body: string, part: string, wanted: string]>([
   ["a formula", p("<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>"), "document.xml", "<m:t>x</m:t></m:r></m:oMath>"],
   ["an index", p(say("2", val("vertAlign", "subscript"))), "document.xml", val("vertAlign", "subscript")],
   ["the size of a style", p(pPr(val("pStyle", "Lớn")), say("to")), "document.xml", val("sz", 40)],
+  ["a name from before Unicode", p(say("NguyÔn", w("rFonts", 'ascii=".VnTime"'))), "document.xml", ">Nguyễn<"],
   ["a tab stop", p(pPr(within("tabs")(w("tab", 'val="left" pos="2551"'))), say("a")), "document.xml", '<w:tab w:val="left" w:pos="2551"/>'],
   ["the text of a list's numbers", p(pPr(within("numPr")(val("numId", 7))), say("a")), "numbering.xml", "Câu %1."],
   ["a footnote", p(w("r", "", w("footnoteReference", 'id="2"'))), "footnotes.xml", "chú thích"],

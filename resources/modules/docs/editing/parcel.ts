@@ -4,6 +4,7 @@
  */
 import { Fragment, type Mark, type Node, Slice } from "prosemirror-model";
 import { isWebAddress } from "../../../../main/common/allowed-url.ts";
+import { vietnameseText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import {
   childXml,
   childXmls,
@@ -68,10 +69,14 @@ export function packed(slice: Slice, pPr: string, looks: Looks, pictures: Pictur
       ...(link ? [marks.within.create({ path: [link] })] : []),
       marks.run.create({ rPr: own.run(around, rPrOf(node.marks)) }),
     ];
+    if (node.isText) return [schema.text(shownWords(node, around), set)];
     if (node.type !== nodes.object) return [node.mark(set)];
     const { attrs } = node;
     return [nodes.object.create({ ...attrs, brings: broughtBy(attrs) }, null, set)];
   }
+
+  const shownWords = ({ text = "", marks }: Node, around: string) =>
+    vietnameseText(text, looks.letterFont(around, rPrOf(marks)));
 
   function broughtBy({ xml, brings }: Node["attrs"]): Brought {
     const [, kind, id] =

@@ -8,7 +8,6 @@ import { Editor } from "../editing/editor.ts";
 import { blocksOfHtml } from "../editing/html.ts";
 import { roomAt } from "../editing/insert.ts";
 import { readSource } from "../model/source.ts";
-import { oldFontsIn } from "../showing/old-fonts.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { Workspace } from "../workspace.tsx";
@@ -31,8 +30,8 @@ async function load(
   if (result && "needsPassword" in result) return void show({ locked: result });
   let file: DocumentFile | undefined;
   const begin: Parameters<typeof readSource>[1] = async (source, doc) => {
+    await loadOldFonts(source.context.oldFonts);
     const editor = new Editor(source, doc);
-    await loadOldFonts(await oldFontsIn(doc, editor.looks));
     await editor.layout.margins.load();
     file = new DocumentFile(editor, result);
     show({ file });
@@ -42,7 +41,6 @@ async function load(
   };
   const { source, doc } = await readSource(result?.data ?? newDocx(), begin);
   if (!file) await begin(source, doc);
-  if (file) await loadOldFonts(await oldFontsIn(doc, file.editor.looks));
   await file?.complete(doc);
   return file;
 }

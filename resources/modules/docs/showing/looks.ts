@@ -1,3 +1,4 @@
+import { fontOfLetters } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { ownAttribute, xmlElement } from "../../../../main/common/xml/patch.ts";
 import type {
   DocxParagraphFormat,
@@ -112,6 +113,11 @@ export class Looks {
       this.#defaults.fontAscii ??
       ""
     );
+  }
+
+  /** The one by which they are to be read. */
+  letterFont(pPr: string, rPr: string): string {
+    return fontOfLetters(this.font(pPr, rPr), this.source.context.oldFonts);
   }
 
   #style(id: string | undefined): DocxStyleDisplay {
