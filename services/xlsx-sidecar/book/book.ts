@@ -13,6 +13,7 @@ import {
 import { type Found, listOf, on, parsePart, wholeIn } from "../package/xml.ts";
 import { type ListedSheet, openSheet, type Sheet } from "../sheet/sheet.ts";
 import { type Palette, readPalette } from "./colors.ts";
+import { nameFontsOfLetters } from "./old-fonts.ts";
 import { differentialStyle, readCellStyles } from "./styles.ts";
 import { SharedTexts } from "./texts.ts";
 
@@ -53,6 +54,8 @@ export async function openBook(source: string | Buffer, shortDateFormat?: string
   const texts = new SharedTexts(textsEntry, palette);
   const context = { palette, texts, styleCount: styles.length, date1904 };
   const listed = listSheets(workbook, relationships);
+  const sheets = await Promise.all(listed.map(sheet => openSheet(parts, sheet, context)));
+  await nameFontsOfLetters(styles, sheets);
   return {
     parts,
     workbook,
@@ -65,7 +68,7 @@ export async function openBook(source: string | Buffer, shortDateFormat?: string
     names: readNames(workbook),
     date1904,
     shortDateFormat,
-    sheets: await Promise.all(listed.map(sheet => openSheet(parts, sheet, context))),
+    sheets,
     media: new Map(),
   };
 }

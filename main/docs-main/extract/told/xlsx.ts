@@ -15,6 +15,11 @@ const raised = (height: string) => `<vertAlign val="${height}"/>`;
 const percent =
   '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="0.0%"/></numFmts><cellXfs><xf/><xf numFmtId="164"/></cellXfs></styleSheet>';
 
+const inOldFont = (font: string, text: string) =>
+  smallXlsx(cells({ A1: `<is><t>${text}</t></is>` }), {
+    "xl/styles.xml": `<styleSheet><fonts><font><name val="${font}"/></font></fonts><cellXfs><xf fontId="0"/></cellXfs></styleSheet>`,
+  });
+
 export const xlsx: ToldFiles = {
   "raised and lowered signs": () =>
     smallXlsx(
@@ -44,6 +49,8 @@ export const xlsx: ToldFiles = {
       "xl/comments1.xml":
         '<comments><commentList><comment ref="A1"><text><t>xem đề cũ</t></text></comment></commentList></comments>',
     }),
+  "letters in an older encoding": () => inOldFont(".VnTime", "NguyÔn"),
+  "letters of today in an older font": () => inOldFont("VNI-Times", "Hoàng Thị Loan"),
   "a picture": () =>
     smallXlsx("", {
       [rels1]: relationships(["drawing", "../drawing1.xml"]),
