@@ -42,7 +42,7 @@ const LISTED = new RegExp(
   "i",
 );
 const DOCUMENT =
-  /^[^:/\\][^:]*\.(?:docx?|odt|rtf|txt|pdf|xlsx?|ods|csv|pptx?|odp|png|jpe?g|gif|mp[34])(?:#.*)?$/i;
+  /^[^:/\\#?][^:#?]*\.(?:docx?|odt|rtf|txt|pdf|xlsx?|ods|csv|pptx?|odp|png|jpe?g|gif|mp[34])(?:#.*)?$/i;
 
 /** Whether a link leads to the web, to a place in its document or to a document beside it. */
 export const mayLeadTo = (href: string): boolean =>
@@ -63,10 +63,12 @@ const WORDS = new Set(
     " ",
   ),
 );
-const ADDRESS = /^\s*[a-z][\w+.-]+:|\/\/|\\\\|</i;
+const ADDRESS = /^\s*[a-z][\w+.-]+:|[\\/]{2}|</i;
+/** These hold nothing else, also where it looks like a word. */
+const ADDRESSES = /^(?:alt)?href$|^src$/i;
 /** A text without any of these has neither. */
 const SUSPECT =
-  /<w:(?:fld|instr|delInstr)|&#|:\/\/|\\\\|=\s*["']\s*(?:\/\/|[a-z][\w+.-]+:(?!\/\/))/i;
+  /<w:(?:fld|instr|delInstr)|&#|:\/\/|\\[\\/]|\/\\|(?:href|src)\s*=|=\s*["']\s*(?:\/\/|[a-z][\w+.-]+:(?!\/\/))/i;
 /** It keeps what it shows, and computes nothing. */
 const IDLE = " ADDIN ";
 
@@ -146,7 +148,9 @@ function ordersIn(xml: string): Orders {
     if (VERSION.test(name)) versions.push(++count);
     const addresses = attributes.filter(
       ([name, value]) =>
-        !/^xmlns\b/.test(name) && !WORDS.has(localName(name)) && ADDRESS.test(value),
+        !/^xmlns\b/.test(name) &&
+        !WORDS.has(localName(name)) &&
+        (ADDRESS.test(value) || (ADDRESSES.test(localName(name)) && !/^(?:#|$)/.test(value))),
     );
     if (addresses.length > 0)
       leading.push({ start, end, addresses: Object.fromEntries(addresses) });

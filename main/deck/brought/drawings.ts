@@ -11,7 +11,7 @@ type Held = (element: XmlElement) => XmlElement | undefined;
 
 /**
  * XML with what may come of it; as it was when that is all. Nothing when no program reads it. `ids`: the relationships
- * that come along. `isPiece`: an element of a slide, which declares the prefixes that it needs.
+ * to the parts that come along. `isPiece`: an element of a slide, which declares the prefixes that it needs.
  */
 export function heldXml(
   text: string,

@@ -33,7 +33,8 @@ export function asMayCome(op: EditOp): EditOp {
 function heldItem(item: Loose): Loose[] {
   const tree = heldTree(item);
   const rels = heldRels(item.rels, tree.parts);
-  const xml = heldXml(stringOf(item.xml), new Set(rels.map(({ rid }) => rid)), { isPiece: true });
+  const parts = rels.filter(rel => !leadsOut(rel));
+  const xml = heldXml(stringOf(item.xml), new Set(parts.map(({ rid }) => rid)), { isPiece: true });
   return xml === undefined ? [] : [{ ...tree, rels, xml }];
 }
 
@@ -44,14 +45,21 @@ function heldSlide(slide: Loose): Loose {
   return {
     ...tree,
     rels,
-    slideXml: heldXml(stringOf(slide.slideXml), new Set(rels.map(({ id }) => id))),
+    slideXml: heldXml(
+      stringOf(slide.slideXml),
+      new Set(rels.filter(rel => !leadsOut(rel)).map(({ id }) => id)),
+    ),
   };
 }
 
+const leadsOut = ({ external, targetMode }: Loose) =>
+  external === true || targetMode === "External";
+
 /** The relationships that may come, of which those to parts of the deck lead to one that comes along too. */
 function heldRels(rels: unknown, parts: Loose): Loose[] {
-  return recordsOf(rels).filter(({ type, target, external, targetMode }) => {
-    const isExternal = external === true || targetMode === "External";
+  return recordsOf(rels).filter(rel => {
+    const { type, target } = rel;
+    const isExternal = leadsOut(rel);
     const isOfDeck = /\/slide(Layout)?$/.test(stringOf(type));
     // What was left out must not be taken for a part of the deck that happens to have its name.
     return (
@@ -104,7 +112,9 @@ function heldRelsPart(base64: string): { part?: string; ids: Set<string> } {
   const held = all.filter(({ Type = "", Target = "", TargetMode }) =>
     mayLead(Type, Target, TargetMode === "External"),
   );
-  const ids = new Set(held.map(({ Id = "" }) => Id));
+  const ids = new Set(
+    held.filter(({ TargetMode }) => TargetMode !== "External").map(({ Id = "" }) => Id),
+  );
   if (held.length === 0) return { ids };
   const isPlain = held.length === all.length && !/<!|<\?(?!xml )/.test(text);
   const list = () =>

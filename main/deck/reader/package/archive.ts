@@ -42,10 +42,13 @@ export class PptxArchive {
    * never changed in place.
    */
   readonly entries: Map<string, Uint8Array>;
+  /** The parts with text, as they were when the package was opened. */
+  readonly opened: Map<string, Uint8Array>;
   readonly #kept = new Map<string, Kept>();
 
   constructor(entries: Map<string, Uint8Array>) {
     this.entries = entries;
+    this.opened = new Map([...entries].filter(([path]) => /\.(?:xml|rels|vml)$/i.test(path)));
   }
 
   static async open(bytes: Uint8Array): Promise<PptxArchive> {

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { writeZip } from "../../../common/archive/zip.ts";
 import type { ShapeElement } from "../../model/index.ts";
 import { openDeck } from "../../reader/index.ts";
 import {
@@ -10,20 +11,27 @@ import {
   elementOf,
   firstSlide,
   IMAGE_REL,
+  oldObject,
   picture,
   reopened,
+  run,
   shape,
+  type TestSlide,
 } from "../../testing/edited-deck.ts";
 import { slideXml } from "../../testing/small-deck.ts";
 import { packageFaults } from "../../testing/soundness.ts";
 import {
+  addPartRelationship,
   commitDeck,
   createBlankPptx,
+  editPart,
   isSlideDirty,
+  NAMESPACES,
   restoreDeckSnapshot,
   saveDeckFile,
   serializeDeck,
   takeDeckSnapshot,
+  writePart,
 } from "../index.ts";
 
 const moveTo = (x: number) => ({ op: "setTransform", box: { x, y: 0, cx: 5, cy: 5 } });
@@ -83,6 +91,42 @@ test("a save writes the deck as it was at the call, and only a commit makes it c
   commitDeck(opened);
   expect([isSlideDirty(firstSlide(opened)), elementOf(opened).id]).toEqual([false, id]);
   expect(xOf(await reopened(opened))).toBe(8);
+});
+
+const link = `r:id="rId5"`;
+const linked = shape(2, {
+  text: `<a:p>${run("a", `<a:rPr><a:hlinkClick ${link}/></a:rPr>`)}</a:p>`,
+});
+const fill = `<a:blipFill><a:blip r:embed = 'rId5'/><a:stretch/></a:blipFill>`;
+const bullet = `<a:p><a:pPr><a:buBlip><a:blip r:embed="rId&#53;"/></a:buBlip></a:pPr>${run("a")}</a:p>`;
+const film = picture(3).replace("<p:nvPr/>", `<p:nvPr><a:videoFile r:link="rId5"/></p:nvPr>`);
+
+test.each([
+  ["picture", picture(3).replace(/r:embed=".*?"/, `r:link="rId5"`)],
+  ["film", film],
+  ["fill", shape(3, { look: fill })],
+  ["bullet", shape(3, { text: bullet })],
+  ["embedded object", oldObject.xml(3).replace("rId8", "rId5")],
+])("a new %s that names the address of a link is saved without it", async (_, xml) => {
+  const slide: TestSlide = [linked + xml, IMAGE_REL, ["rId5", "hyperlink", "http://a", "External"]];
+  const { archive } = await reopened(deckOf(slide));
+  expect(packageFaults(archive)).toEqual([]);
+  const text = archive.readText("ppt/slides/slide1.xml") ?? "";
+  expect(text.match(/[\w:]+ [\w:]+ ?= ?["']rId(?:5|&#53;)/g)).toEqual([
+    `a:hlinkClick ${link.slice(0, -1)}`,
+  ]);
+});
+
+test("a chart's workbook that is read from the address of a link is left out, unless the file had it", async () => {
+  const opened = deckOf(shape(2));
+  const chart = `<c:chartSpace xmlns:c="c" xmlns:r="r"><c:externalData r:id="rId1"/></c:chartSpace>`;
+  const path = "ppt/charts/chart1.xml";
+  writePart(opened.archive, path, chart);
+  addPartRelationship(opened.archive, path, `${NAMESPACES.r}/hyperlink`, "http://a", true);
+  const asItWas = await openDeck(await writeZip(opened.archive.entries));
+  expect((await reopened(opened)).archive.readText(path)).not.toContain("externalData");
+  editPart(asItWas.archive, path, xml => `${xml}\n`);
+  expect((await reopened(asItWas)).archive.readText(path)).toContain("externalData");
 });
 
 test("a save that fails says so and leaves no file behind", async () => {

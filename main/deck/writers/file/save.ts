@@ -2,6 +2,7 @@ import { writeZip } from "../../../common/archive/zip.ts";
 import { zipStream } from "../../../common/archive/zip-stream.ts";
 import { writeFileAtomic } from "../../../common/atomic-write.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
+import { withoutNewCalls } from "../package/stray-links.ts";
 import { isSlideDirty, serializeSlide } from "./slide-xml.ts";
 
 /** What is compressed already: photos, films, sound, fonts of the web, and the documents of Office of today. */
@@ -14,6 +15,8 @@ function currentParts({ deck, archive }: OpenedDeck): Map<string, Uint8Array> {
   const parts = new Map(archive.entries);
   for (const slide of deck.slides.filter(isSlideDirty))
     parts.set(slide.path, Buffer.from(serializeSlide(slide)));
+  for (const [path, xml] of withoutNewCalls(parts, archive.opened))
+    parts.set(path, Buffer.from(xml));
   return parts;
 }
 

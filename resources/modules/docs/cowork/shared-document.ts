@@ -6,6 +6,7 @@ import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
 import { attempt } from "../../../../main/common/attempt.ts";
 import { firstWhere } from "../../../../main/common/binary-search.ts";
 import { recordOf } from "../../../../main/common/loose-values.ts";
+import { referencesIn } from "../../../../main/common/xml/references.ts";
 import type { RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { filled, notices, worded } from "../../common/index.ts";
 import type { DocumentFile } from "../file/document-file.ts";
@@ -224,7 +225,7 @@ function canSave(doc: Node, { context }: Source): boolean {
       .filter(({ href }) => !href)
       .map(({ open }) => open);
     const xml: string = [attrs.brings ? "" : attrs.xml, attrs.sectPr, ...unlinked].join("");
-    for (const [, id = ""] of xml.matchAll(/\sr:\w+="([^"]+)"/g)) hasAll &&= context.rels.has(id);
+    hasAll &&= referencesIn(xml).every(({ id }) => context.rels.has(id));
   });
   return hasAll;
 }

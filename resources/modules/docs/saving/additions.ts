@@ -9,8 +9,9 @@ import {
   splice,
   xmlElement,
 } from "../../../../main/common/xml/patch.ts";
+import { linksAmong } from "../../../../main/common/xml/references.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
-import { mayLeadTo, withoutNewOrders } from "../../../../main/common/xml/word-orders.ts";
+import { mayLeadTo } from "../../../../main/common/xml/word-orders.ts";
 import {
   declared,
   footnotesXml,
@@ -61,9 +62,13 @@ export class Additions {
       const id = attrs.brings ? (ownAttribute(attrs.xml, "w:id") ?? "") : "";
       if (comment && !comments.some(known => known.id === id)) this.#comments.set(id, comment);
       const kind = note && /^<w:(footnote|endnote)R/.exec(attrs.xml)?.[1];
-      if (kind && !notes.has(`${kind}:${id}`))
-        this.#notes[kind as "footnote"].set(id, withoutNewOrders(note, ""));
+      if (kind && !notes.has(`${kind}:${id}`)) this.#notes[kind as "footnote"].set(id, note);
     }
+  }
+
+  /** Of the main part, with those that come along: where each leads, by its relationship. */
+  get links(): Map<string, string> {
+    return new Map([...linksAmong(this.#source.context.rels), ...this.#links]);
   }
 
   /** Brings the notes in the order of that main part, and gives it back with their numbers. Deleted comments go. */

@@ -3,11 +3,14 @@ import type { Node } from "prosemirror-model";
 import { Transform } from "prosemirror-transform";
 import { type PackedText, packText } from "../../../../main/common/archive/packed-text.ts";
 import { type Content, patchZip } from "../../../../main/common/archive/zip-patch.ts";
+import { linksAmong } from "../../../../main/common/xml/references.ts";
+import { readDocxRelationships } from "../../../../main/docx/package/relationships.ts";
 import { freeChangedControls } from "../model/controls.ts";
 import { freeBrokenFields } from "../model/fields.ts";
 import type { Source } from "../model/source.ts";
 import { Additions } from "./additions.ts";
 import { mainPartOf } from "./blocks.ts";
+import { withoutNewCalls } from "./calls.ts";
 import { leaveOutLostParts } from "./lost-parts.ts";
 import { mended } from "./pairs.ts";
 import { settleReferences } from "./references.ts";
@@ -23,13 +26,24 @@ export async function bytesOfDocument(doc: Node, source: Source): Promise<Uint8A
   freeChangedControls(written, source);
   settleReferences(written, source);
   leaveOutLostParts(written, source);
-  const strings = mended(mainPartOf(written.doc, source, additions), source.documentXml);
+  const strings = mended(
+    mainPartOf(written.doc, source, additions),
+    source.documentXml,
+    additions.links,
+  );
   if (!strings) return source.bytes;
   const mainPart = checkedMainPart(await additions.settleNotes(strings), source);
   const added = await additions.parts();
-  const { replaced } = source.context.zip;
-  for (const [path, part] of added) if (part !== replaced.get(path)) checkPart(part);
   const parts = new Map<string, Content>(added);
+  const { zip } = source.context;
+  for (const [path, part] of added) {
+    if (part === zip.replaced.get(path)) continue;
+    checkPart(part);
+    // The lists of relationships and of parts do nothing by themselves.
+    if (typeof part !== "string" || !/\/\w+\.xml$/.test(path)) continue;
+    const links = linksAmong(await readDocxRelationships(zip, path));
+    parts.set(path, withoutNewCalls(part, (await zip.text(path)) ?? "", links));
+  }
   return patchZip(source.bytes, parts.set(source.mainPath, await pack(mainPart, source)));
 }
 

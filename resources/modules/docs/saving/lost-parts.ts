@@ -4,16 +4,15 @@
  */
 import type { Transform } from "prosemirror-transform";
 import { editElements } from "../../../../main/common/xml/patch.ts";
+import { referencesIn } from "../../../../main/common/xml/references.ts";
 import { type Brought, marks, pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 
-const REFERENCE = /\sr:\w+="([^"]+)"/g;
-
 export function leaveOutLostParts(tr: Transform, { context, documentXml }: Source): void {
   const isLost = (xml: string, brings?: Brought) =>
-    Array.from(xml.matchAll(REFERENCE)).some(
-      ([reference, id = ""]) =>
-        !context.rels.has(id) && !brings?.pictures?.[id] && !documentXml.includes(reference),
+    referencesIn(xml).some(
+      ({ id, text }) =>
+        !context.rels.has(id) && !brings?.pictures?.[id] && !documentXml.includes(text),
     );
   tr.doc.descendants((node, pos) => {
     const { xml, sectPr, brings } = node.attrs;

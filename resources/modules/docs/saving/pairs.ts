@@ -3,8 +3,8 @@
  * partner. Only what an edit has broken is mended: what the file had wrong before stays as it was.
  */
 import { editSpans, ownAttribute, withAttributes } from "../../../../main/common/xml/patch.ts";
-import { mayHoldOrders, withoutNewOrders } from "../../../../main/common/xml/word-orders.ts";
 import { newId } from "../model/schema.ts";
+import { mayCall, withoutNewCalls } from "./calls.ts";
 
 interface Found {
   readonly start: number;
@@ -33,19 +33,23 @@ const idAttribute = (found: Found) =>
 const keyOf = (found: Found) => `${nameIn(found)} ${ownAttribute(found.xml, idAttribute(found))}`;
 const without = (xml: string, spans: readonly Found[]) => editSpans(xml, spans, () => "");
 
-/** The strings of the main part after an edit, given the part before; nothing when it has not changed. */
+/**
+ * The strings of the main part after an edit, given the part before; nothing when it has not changed. `links`: those
+ * that it has to other places, by their relationships.
+ */
 export function mended(
   strings: readonly string[],
   original: string,
+  links: ReadonlyMap<string, string>,
 ): readonly string[] | undefined {
   const [now, before] = differences(strings, original);
   if (now === before) return undefined;
   const hasAllMarks = String(now.match(MARKS)) === String(before.match(MARKS));
-  const hasOrders = mayHoldOrders(now);
-  if (hasAllMarks && !hasOrders) return strings;
+  const hasCalls = mayCall(now, links);
+  if (hasAllMarks && !hasCalls) return strings;
   const xml = strings.join("");
   const paired = hasAllMarks ? xml : withWholePairs(xml, original);
-  const whole = hasOrders ? withoutNewOrders(paired, original) : paired;
+  const whole = hasCalls ? withoutNewCalls(paired, original, links) : paired;
   return whole === xml ? strings : whole.split(/(?=<w:p[ >])/);
 }
 

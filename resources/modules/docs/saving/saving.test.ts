@@ -130,6 +130,7 @@ test.each([
   ["and one that gets it from another field", coded(field("QUOTE", say("DDEAUTO "))), 2],
   ["a new page number stays", field("PAGE", say("12")), 2],
   ["a new link to the web stays", field('HYPERLINK "https://a.vn" \\o "b"', say("12")), 2],
+  ["one to a program that is called like a text becomes one", field('HYPERLINK "calc.exe#a.docx"', say("12")), 1],
   ["one to a program becomes text", field('HYPERLINK "C:\\a.exe"', say("12")), 1],
   ["and one that hides it behind a place", field('HYPERLINK \\l "a" "C:\\a.exe"', say("12")), 1],
   ["an order that is split within a word becomes text", coded(code("PAGE<?x?>REF<!-- -->X")), 1],
@@ -155,6 +156,31 @@ test("what lies in a part that the file lacks is left out", async () => {
   const parts = await readZip(await bytesOfDocument(tr.doc, source));
   const text = new TextDecoder().decode(parts.get("word/document.xml"));
   expect(Array.from(text.matchAll(/r:id="(\w+)/g), ([, id]) => id)).toEqual(["png", "other"]);
+});
+
+const web = 'r:id="web"';
+// biome-ignore format: a table
+test.each([
+  ["a link on a picture", `<w:drawing><a:hlinkClick ${web}/></w:drawing>`, true],
+  ["a picture like the file's own", '<w:drawing><a:blip r:link="web"/></w:drawing>', true],
+  ["a film", '<w:drawing><a:videoFile r:link="web"/></w:drawing>', false],
+  ["one that is written otherwise", "<w:drawing><a:videoFile r:link = 'we&#98;'/></w:drawing>", false],
+  ["an object that updates itself", `<w:object><o:OLEObject Type="Link" ${web}/></w:object>`, false],
+  ["another text", `<w:altChunk ${web}/>`, false],
+  ["a picture of an older program", '<w:pict><v:imagedata o:relid="web"/></w:pict>', false],
+  ["a drawing that starts a program", '<w:pict><v:shape href="calc.exe"/></w:pict>', false],
+  ["one that is read from a server", '<w:pict><v:imagedata src="\\/server/a.png"/></w:pict>', false],
+])("%s from somebody else may name a link or an address: %s", async (_, xml, isKept) => {
+  const own = p(say("a"), r('<w:drawing><a:blip r:link="web"/></w:drawing>'));
+  const file = await smallDocx(own, {}, ["web", "hyperlink", "https://a.vn", "External"]);
+  const { doc, source } = await readSource(file);
+  const { tr } = EditorState.create({ doc });
+  tr.insert(2, nodes.object.create({ xml }));
+  const parts = await readZip(await bytesOfDocument(tr.doc, source));
+  const text = new TextDecoder().decode(parts.get("word/document.xml"));
+  expect(text).toContain(own.slice(own.indexOf("<w:drawing>")));
+  expect(text.includes(`${xml}</w:r>`)).toBe(isKept);
+  expect(text.match(/web|we&|href|src/g)).toHaveLength(isKept ? 2 : 1);
 });
 
 test("what no program could open is not saved", async () => {
