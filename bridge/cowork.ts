@@ -4,7 +4,7 @@ import type {} from "./records/index.ts";
 /** The area `cowork` of a document page: invitations, and the way into its file's room. */
 export const coworkMembers = {
   invite: packed("cowork:moi", "duongDan", "email"),
-  isInvited: request("cowork:co-moi"),
+  isAwaited: request("cowork:co-moi"),
   ticket: request("cowork:vao-phong"),
   savedFile: request("cowork:ban-luu"),
   hasReplaced: request("cowork:thay-ban-luu"),

@@ -195,7 +195,7 @@ describe("Drive", () => {
     await see("Chưa ai mời bạn");
   });
 
-  test("a colleague's folder can be entered, and a file that is only to be read is not taken for writing", async () => {
+  test("a colleague's folder can be entered, and a file that she may only read opens", async () => {
     const colleague = await services.elsewhere();
     const team = (await colleague.home()).teams[0]?.name ?? "";
     const { name: parent } = (await colleague.drive.createFolder(team, "Quy chế", null)) as {
@@ -217,8 +217,8 @@ describe("Drive", () => {
 
     await press("Được chia sẻ");
     await row("Quy chế").dblclick();
-    await row("Nội quy.md").dblclick();
-    await press("Đã hiểu", dialog("Không đủ quyền"));
+    await app.inNewTab("markdown", () => row("Nội quy.md").dblclick());
+    await press("KORVO Drive");
   });
 
   test("the trash gives back and deletes; no space and no network are told as such", async () => {

@@ -16,7 +16,10 @@ declare module "../define.ts" {
   interface Requests {
     /** Invites somebody, by address or user name, to a file that is open from Drive. */
     "cowork:moi": (invitation: { duongDan: string; email: string }) => CoworkResult;
-    /** Whether the user was invited to the file at this path; null while nobody can tell. */
+    /**
+     * Whether the others meet the user in the room of the file at this path: it was used before, or she was invited. Null
+     * while nobody can tell.
+     */
     "cowork:co-moi": (path: string) => { vao: boolean | null };
     "cowork:vao-phong": (path: string) => RoomTicket;
     /** SHA-256 of the file in the asking page's tab; null when it has none. */

@@ -30,7 +30,9 @@ type DocumentCode =
   /** The document does not take an edit; the message says why. */
   | "EDIT_REFUSED"
   | "BAD_PLACE"
-  | "DRIVE_AWAY";
+  | "DRIVE_AWAY"
+  /** Whoever owns the file on Drive lets the user only read it, or not even that. */
+  | "MAY_NOT_WRITE";
 
 /** Why a workbook does not take an edit. */
 type WorkbookCode =

@@ -1,6 +1,6 @@
 import type { CoworkInvite } from "../../bridge/records/shell.ts";
 import { answer } from "../common/channels.ts";
-import { gatewayFetch } from "../work/cowork/gateway.ts";
+import { gatewayFetch, hasUsedRoom } from "../work/cowork/gateway.ts";
 import { driveEntityOfPath } from "../work/drive/index.ts";
 
 const INVITATIONS = "/v1/cowork/moi";
@@ -13,8 +13,11 @@ export function registerInvitationChannels(): void {
   });
   answer("cowork:co-moi", async (_, path) => {
     const entity = typeof path === "string" && path ? driveEntityOfPath(path) : null;
-    const invitations = entity ? await readInvitations() : [];
-    return { vao: invitations?.some(invitation => invitation.entity === entity) ?? null };
+    if (!entity) return { vao: false };
+    const [isUsed, invitations] = await Promise.all([hasUsedRoom(entity), readInvitations()]);
+    if (isUsed || invitations?.some(invitation => invitation.entity === entity))
+      return { vao: true };
+    return { vao: isUsed === null || !invitations ? null : false };
   });
   answer("cowork:bo-moi", async (_, id) => {
     if (typeof id !== "string" || !id) return { ok: false };

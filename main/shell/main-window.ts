@@ -12,6 +12,7 @@ import {
   keepOpenFiles,
   releaseDriveLock,
   saveBackToDrive,
+  sendWaiting,
 } from "../work/drive/index.ts";
 import { appearanceState } from "./appearance/store.ts";
 import { addRecentFile, isAnothersCopy } from "./files/recent-files.ts";
@@ -66,7 +67,8 @@ export function createMainWindow(): void {
     },
     onFileLeft: path => void releaseDriveLock(path),
     onTabClosed: path => {
-      if (path) void releaseDriveLock(path);
+      // What Drive does not take from her any more goes elsewhere once nobody works on it.
+      if (path) void releaseDriveLock(path).then(sendWaiting);
     },
   });
   const drive = createDriveBridge();

@@ -8,8 +8,8 @@ import type { SlideModel } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { findChildByRef, findElementByRef, sharedKey, slideKey } from "../../deck/writers/index.ts";
-import { gatewayRoom } from "../../work/cowork/gateway.ts";
 import { localCoworkServer } from "../../work/cowork/local-server.ts";
+import { roomToEnter } from "../../work/cowork/way-in.ts";
 import { driveEntityOfPath } from "../../work/drive/index.ts";
 import { tell, type ViewChannels } from "../channels.ts";
 import { sessionEditorViews } from "../views.ts";
@@ -21,7 +21,7 @@ export const coworkChannels = {
     if (!path) return failedReply(worded("Tệp chưa lưu"));
     const entity = driveEntityOfPath(path);
     if (entity) {
-      const room = await gatewayRoom(entity);
+      const room = await roomToEnter(entity);
       return room
         ? { ok: true, path, ...room }
         : failedReply(worded("Chưa kết nối máy chủ co-work"));

@@ -78,7 +78,7 @@ test("a colleague who is invited to a file of Drive edits it in the gateway's ro
   expect(await ask("loi-moi")).toEqual({ ok: true, moi: [] });
 
   await services.signIn("minh.tran");
-  expect(await gatewayRoom("another entity")).toBeNull();
+  await expect(gatewayRoom("another entity")).rejects.toMatchObject({ code: "MAY_NOT_WRITE" });
   const { moi } = await ask<{ moi: { id: string }[] }>("loi-moi");
   expect(moi).toMatchObject([{ entity, tenTep: "Đề.md", chu: "Nguyễn Thị Lan" }]);
   const guest = new Editor("a name of his own", []);

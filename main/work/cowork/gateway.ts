@@ -1,8 +1,9 @@
 import type { RoomHistory } from "../../../bridge/records/cowork-room.ts";
 import { platform } from "../../../platform/current.ts";
 import { accountUrl, gatewayBaseUrl, userAgentFor } from "../../common/brand.ts";
-import { httpRequest } from "../../common/http.ts";
-import { isRecord, recordOf } from "../../common/loose-values.ts";
+import { Failure } from "../../common/failures.ts";
+import { httpOpen, httpRequest } from "../../common/http.ts";
+import { isRecord, recordOf, tryParseJson } from "../../common/loose-values.ts";
 import { authHeaders, readSession } from "../../common/session.ts";
 
 const TIMEOUT_MS = 8000;
@@ -20,12 +21,12 @@ export async function gatewayFetch(
   path: string,
   body?: unknown,
 ): Promise<GatewayReply> {
-  const session = readSession();
-  if (!session?.accessToken) return { ok: false, status: 0, data: null };
+  const headers = accountHeaders();
+  if (!headers) return { ok: false, status: 0, data: null };
   try {
     const { ok, status, json } = await httpRequest(`${gatewayBaseUrl()}${path}`, {
       method,
-      headers: { ...authHeaders(session), "User-Agent": userAgentFor(platform.app.version) },
+      headers,
       ...(body === undefined ? {} : { json: body }),
       timeoutMs: TIMEOUT_MS,
     });
@@ -33,6 +34,12 @@ export async function gatewayFetch(
   } catch {
     return { ok: false, status: 0, data: null };
   }
+}
+
+function accountHeaders(): Record<string, string> | undefined {
+  const session = readSession();
+  if (!session?.accessToken) return undefined;
+  return { ...authHeaders(session), "User-Agent": userAgentFor(platform.app.version) };
 }
 
 export interface GatewayRoom {
@@ -44,9 +51,13 @@ export interface GatewayRoom {
 /** By room, as the gateway last gave them. */
 const gatewayRoomTokens = new Map<string, string>();
 
-/** The room in which a file of Drive is edited with others; null when the gateway gives none. */
+/**
+ * The room in which a file of Drive is edited with others; null when the gateway gives none. Fails with MAY_NOT_WRITE for
+ * a user who may not enter.
+ */
 export async function gatewayRoom(entity: string): Promise<GatewayRoom | null> {
-  const { ok, data } = await gatewayFetch("POST", "/v1/cowork/phong", { entity });
+  const { ok, status, data } = await gatewayFetch("POST", "/v1/cowork/phong", { entity });
+  if (status === 403) throw new Failure("MAY_NOT_WRITE", "Bạn không có quyền sửa tệp này");
   const { phong, token } = recordOf(data);
   const session = readSession();
   if (!ok || !session || typeof phong !== "string" || typeof token !== "string") return null;
@@ -61,10 +72,53 @@ export function isGatewayRoom(phong: string): boolean {
   return gatewayRoomTokens.has(phong);
 }
 
+/** Rooms that have been used stay so. */
+const used = new Set<string>();
+
+/**
+ * Whether people have edited a file of Drive in its room, where all who may write to it meet from then on. Null while the
+ * gateway does not tell; false for a user who may not enter.
+ */
+export async function hasUsedRoom(entity: string): Promise<boolean | null> {
+  try {
+    const room = await gatewayRoom(entity);
+    const isUsed = room && (used.has(room.phong) || (await hasHistory(room.phong)));
+    if (room && isUsed) used.add(room.phong);
+    return isUsed;
+  } catch {
+    return false;
+  }
+}
+
+/** Longer than what the gateway says of a room without a history. */
+const MOST_EMPTY = 200;
+
+/** A long history is not waited for: its beginning tells enough. */
+async function hasHistory(phong: string): Promise<boolean | null> {
+  try {
+    const reply = await httpOpen(`${gatewayBaseUrl()}${historyPath(phong)}`, {
+      headers: accountHeaders() ?? {},
+      timeoutMs: TIMEOUT_MS,
+    });
+    if (!reply.ok || !reply.body) return null;
+    let text = "";
+    for await (const piece of reply.body.pipeThrough(new TextDecoderStream())) {
+      text += piece;
+      if (text.length > MOST_EMPTY) return true;
+    }
+    const { snap, log } = recordOf(tryParseJson(text));
+    return isRecord(snap) || (Array.isArray(log) && log.length > 0);
+  } catch {
+    return null;
+  }
+}
+
+const historyPath = (phong: string) =>
+  `/v1/cowork/lich-su?${queryOf({ phong, token: gatewayRoomTokens.get(phong) ?? "" })}`;
+
 /** Null when the gateway does not tell it. */
 export async function gatewayHistory(phong: string): Promise<RoomHistory | null> {
-  const query = queryOf({ phong, token: gatewayRoomTokens.get(phong) ?? "" });
-  const { ok, data } = await gatewayFetch("GET", `/v1/cowork/lich-su?${query}`);
+  const { ok, data } = await gatewayFetch("GET", historyPath(phong));
   if (!ok || !isRecord(data)) return null;
   const { snap, log } = data;
   return {

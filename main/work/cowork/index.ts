@@ -13,9 +13,10 @@ import { failedReply, worded } from "../../common/failures.ts";
 import { stringOf } from "../../common/loose-values.ts";
 import { shell } from "../../common/shell/state.ts";
 import { driveEntityOfPath, hasReplaced } from "../drive/index.ts";
-import { gatewayHistory, gatewayRoom, isGatewayRoom } from "./gateway.ts";
+import { gatewayHistory, isGatewayRoom } from "./gateway.ts";
 import { invite } from "./invite.ts";
 import { localCoworkServer, startLocalCoworkServer } from "./local-server.ts";
+import { roomToEnter } from "./way-in.ts";
 
 export function registerCoworkIpc(): void {
   watchRooms();
@@ -50,7 +51,7 @@ function fileOf(page: Page): string | undefined {
 async function ticketFor(path: string): Promise<RoomTicket> {
   if (!path) throw worded("Tệp chưa lưu");
   const entity = driveEntityOfPath(path);
-  const shared = entity && (await gatewayRoom(entity));
+  const shared = entity && (await roomToEnter(entity));
   if (shared) return { port: 0, ...shared };
   const server = await startLocalCoworkServer();
   const phong = roomIdForPath(path);

@@ -209,7 +209,10 @@ test.each([
   ]);
   await (await services.restarted()).sendLeftOver();
   expect(await contentOf(colleague, entity)).toBe(newest);
-  expect((await colleague.versions(entity)).versions).toHaveLength(versions);
+  const found = (await colleague.versions(entity)).versions;
+  expect(found).toHaveLength(versions);
+  // By it the colleague is told.
+  expect(found[0]?.comment ?? "").toBe(press === 0 ? "Ghi đè, dựa trên bản 1" : "");
   expect(readFileSync(path, "utf8")).toBe("của Lan");
   expect(dialogs.shown).toHaveLength(1);
 });

@@ -7,6 +7,7 @@ export {
   keepOpenFiles,
   releaseAllDriveLocks,
   releaseDriveLock,
+  unlockForRoom,
 } from "./open-files.ts";
 export { newestCopyOf } from "./open-into-cache.ts";
 export { shareForCowork } from "./sharing.ts";

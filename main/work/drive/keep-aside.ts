@@ -28,17 +28,16 @@ export async function keepAside(copy: CachedCopy): Promise<void> {
 }
 
 /**
- * Takes changes of a file that Drive no longer has to the user's documents, in the copy's turn. False while the user
- * is still working on it.
+ * Takes changes to the user's documents, in the copy's turn: Drive no longer has the file, or takes no version of it from
+ * her. False while she is still working on it.
  */
 export async function rescueChanges(copy: CachedCopy): Promise<boolean> {
   if (isInTab(copy)) return false;
-  await keepAside(copy);
-  await rememberInStep(copyPath(copy.entity, copy.name), copy);
+  await giveUpCopy(copy);
   return true;
 }
 
-/** For a copy that holds what no save wrote: that is kept aside, and the next opening fetches the site's version. */
+/** Keeps a copy aside that must not become a version. The next opening fetches the site's. */
 export async function giveUpCopy(copy: CachedCopy): Promise<void> {
   const path = copyPath(copy.entity, copy.name);
   const file = await stat(path);

@@ -12,6 +12,8 @@ const translate = makeTranslator({
     unsentLocked:
       "{who} đang mở “{name}” nên bạn chưa ghi vào được. Bản của bạn đã lưu trên máy này và sẽ được gửi khi tệp hết khoá.",
     unsentRefused: "“{name}” đã lưu trên máy này, nhưng Drive không nhận: {reason}",
+    unsentShutOut:
+      "Bạn không còn quyền sửa “{name}” trên Drive. Bản của bạn đã lưu trên máy này; khi bạn đóng tệp, Tavri để bản đó vào thư mục tài liệu của bạn.",
     otherUser: "Tệp này được mở bằng tài khoản khác ({user}).",
     lockedTitle: "Tệp đang được sửa ở nơi khác",
     lockedBody: "{who} đang mở “{name}”. Thay đổi của bạn chỉ lên Drive khi tệp hết khoá.",
@@ -25,7 +27,10 @@ const translate = makeTranslator({
     conflictBody:
       "{ten} đã ghi bản {ban} trong lúc bạn đang sửa. Bản của bạn dựa trên bản {cuaBan}.",
     conflictAfter:
-      "Ghi đè sẽ giữ CẢ HAI: bản {tu} vẫn nằm trong lịch sử, bản của bạn thành bản {den}.",
+      "Ghi đè thì bản của bạn thành bản {den}. Phần người kia đã viết không còn trong tệp, chỉ còn ở bản {tu} trong lịch sử, và người đó sẽ được báo.",
+    writtenOverTitle: "Bản của bạn đã bị ghi đè",
+    writtenOverBody:
+      "{who} đã ghi một bản khác lên “{name}”. Phần bạn đã lưu không còn trong tệp, nhưng vẫn còn ở bản {own} trong lịch sử phiên bản trên Drive.",
     isFolder: "“{name}” là một thư mục. Hãy mở nó ra và tải các tệp bên trong lên.",
     uploadingTitle: "Còn {n} tệp đang tải lên Drive.",
     uploadingBody: "Nếu rời đi bây giờ, các tệp này sẽ chưa có trên Drive:\n{names}",
@@ -48,6 +53,8 @@ const translate = makeTranslator({
     unsentLocked:
       "{who} has “{name}” open, so you cannot write to it yet. Your version is saved on this computer and will be sent when the file is unlocked.",
     unsentRefused: "“{name}” is saved on this computer, but Drive did not take it: {reason}",
+    unsentShutOut:
+      "You may no longer change “{name}” on Drive. Your version is saved on this computer; when you close the file, Tavri puts it into your documents.",
     otherUser: "This file was opened with another account ({user}).",
     lockedTitle: "The file is being edited elsewhere",
     lockedBody: "{who} has “{name}” open. Your changes reach Drive only when it is unlocked.",
@@ -62,7 +69,10 @@ const translate = makeTranslator({
     conflictBody:
       "{ten} wrote version {ban} while you were editing. Yours is based on version {cuaBan}.",
     conflictAfter:
-      "Overwriting keeps BOTH: version {tu} stays in history, yours becomes version {den}.",
+      "If you overwrite, yours becomes version {den}. What the other one wrote is then no longer in the file, only in version {tu} of its history, and they are told.",
+    writtenOverTitle: "Your version was overwritten",
+    writtenOverBody:
+      "{who} has put another version over “{name}”. What you saved is no longer in the file, but version {own} of its history on Drive still has it.",
     isFolder: "“{name}” is a folder. Open it and upload the files in it.",
     uploadingTitle: "{n} files are still on their way to Drive.",
     uploadingBody: "If you leave now, these files will not be on Drive:\n{names}",

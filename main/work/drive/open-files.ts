@@ -1,5 +1,6 @@
 import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import { shell } from "../../common/shell/state.ts";
+import { hasUsedRoom } from "../cowork/gateway.ts";
 import { withinLimit } from "./before-quit.ts";
 import { type CachedCopy, copyAt, hasUnsentChanges, isBehind, isPathOf } from "./cached-copies.ts";
 import { LockedError } from "./client/errors.ts";
@@ -8,10 +9,11 @@ import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { copiesSettled, inCopyTurn } from "./versions.ts";
 
-/** A local copy whose edit lock this computer keeps alive. */
 interface OpenDriveFile {
   readonly entity: string;
   readonly user: string;
+  /** This computer keeps its edit lock alive: not for whoever only reads, nor for a file with a room. */
+  readonly isLocked: boolean;
   /** Its tab has closed while nobody was signed in: the lock is given back when somebody is. */
   readonly closed: boolean;
 }
@@ -27,9 +29,25 @@ export function openPathOfEntity(entity: string): string | undefined {
   return [...openDriveFiles].find(([, file]) => file.entity === entity)?.[0];
 }
 
-/** From now on the lock of this copy's file is kept. */
-export function registerOpenFile(path: string, entity: string, user: string): void {
-  openDriveFiles.set(path, { entity, user, closed: false });
+/** From now on the lock of this copy's file is kept, unless it was opened without one. */
+export function registerOpenFile(
+  path: string,
+  entity: string,
+  user: string,
+  isLocked = true,
+): void {
+  openDriveFiles.set(path, { entity, user, isLocked, closed: false });
+}
+
+/** In a room everybody writes: the lock of its file would only keep the others' saves from Drive. */
+export function unlockForRoom(entity: string): void {
+  for (const [path, file] of openDriveFiles) {
+    if (file.entity !== entity || !file.isLocked) continue;
+    openDriveFiles.set(path, { ...file, isLocked: false });
+    void clientOf(file)
+      ?.release(entity, driveClientId())
+      .catch(() => {});
+  }
 }
 
 /** The tab in which the user is working on a copy. */
@@ -72,19 +90,23 @@ export function tellOfReplaced({ entity, version, name }: CachedCopy): void {
 }
 
 async function takeLock(path: string, { entity, user, name }: CachedCopy): Promise<void> {
+  const isShared = hasUsedRoom(entity);
   try {
     const info = await withDrive(
       client => client.openEntity(entity, driveClientId(), "write"),
       user,
     );
+    // There an older copy catches up with the others.
+    if (await isShared) return unlockForRoom(entity);
     const copy = await copyAt(path);
     // Changes of the user's own meet the newer version in the question about a conflict.
     if (copy && isBehind(copy, info) && !(await hasUnsentChanges(copy))) {
       tellOfReplaced(copy);
     }
   } catch (error) {
-    if (error instanceof LockedError)
-      tell("lockedTitle", "lockedBody", { name, who: holderOf(error) });
+    if (!(error instanceof LockedError)) return;
+    if (await isShared) unlockForRoom(entity);
+    else tell("lockedTitle", "lockedBody", { name, who: holderOf(error) });
   }
 }
 
@@ -97,10 +119,11 @@ function clientOf(file: OpenDriveFile) {
 /** Renews the edit lock of every open file. Waits for nothing. */
 export function renewLocks(): void {
   for (const [path, file] of openDriveFiles) {
-    const done = file.closed
-      ? releaseDriveLock(path)
-      : clientOf(file)?.heartbeat(file.entity, driveClientId());
-    done?.catch(() => {});
+    if (file.closed) void releaseDriveLock(path);
+    else if (file.isLocked)
+      clientOf(file)
+        ?.heartbeat(file.entity, driveClientId())
+        .catch(() => {});
   }
 }
 

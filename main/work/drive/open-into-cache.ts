@@ -7,6 +7,7 @@ import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { hasUnsavedWork } from "../../common/documents/index.ts";
 import { sameAccount } from "../../common/session.ts";
 import { inTurn } from "../../common/turns.ts";
+import { hasUsedRoom } from "../cowork/gateway.ts";
 import {
   type CachedCopy,
   copyAt,
@@ -16,36 +17,45 @@ import {
   readCopy,
   rememberInStep,
 } from "./cached-copies.ts";
-import { LeftError } from "./client/errors.ts";
+import { DriveError, LeftError, LockedError } from "./client/errors.ts";
 import type { DriveOpenReply } from "./client/records.ts";
 import { bringOwnCopy } from "./copies-aside.ts";
 import { keepAside } from "./keep-aside.ts";
 import { forgetLastSave, holdsOwnSave } from "./last-save.ts";
-import { isInTab, openPathOfEntity, registerOpenFile, tellOfReplaced } from "./open-files.ts";
-import { signedInDrive, withDrive } from "./session.ts";
+import {
+  isInTab,
+  openPathOfEntity,
+  registerOpenFile,
+  tellOfReplaced,
+  unlockForRoom,
+} from "./open-files.ts";
+import { settleInRoom } from "./saved-in-room.ts";
+import { NotReadyError, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { inCopyTurn, sendCopy } from "./versions.ts";
+import { tellOfWrittenOver } from "./written-over.ts";
+
+type Intent = "read" | "write";
 
 /**
- * Fetches a Drive file into its local copy, with the edit lock unless it is only read. Changes in an earlier
- * copy that Drive does not have are sent first, or kept under another name.
+ * Fetches a Drive file into its local copy. To write it takes the edit lock, unless the file has a room, or the user may
+ * only read it. Changes in an earlier copy that Drive does not have are sent first, or kept under another name.
  */
 export function openIntoCache(
   entity: string,
-  intent: "read" | "write",
+  wanted: Intent,
 ): Promise<{ path: string; fileModified: string | null }> {
   const isHers = sameAccount();
   return inCopyTurn(entity, async () => {
-    const { info, user } = await withDrive(async (client, user) => ({
-      info: await client.openEntity(entity, driveClientId(), intent),
-      user,
-    }));
+    const isShared = wanted === "write" ? hasUsedRoom(entity) : undefined;
+    const { info, user, intent } = await openedAsFarAsMayBe(entity, wanted, isShared);
     try {
       const { name, fileModified } = await refreshCopy(info, user);
       const path = copyPath(entity, name);
       // Whoever is there now has not opened it.
       if (!isHers()) throw new LeftError();
-      registerOpenFile(path, entity, user);
+      registerOpenFile(path, entity, user, intent === "write");
+      void isShared?.then(hasRoom => hasRoom && unlockForRoom(entity));
       return { path, fileModified };
     } catch (error) {
       // Nobody works on the file: colleagues need not wait until its lock lapses.
@@ -55,6 +65,30 @@ export function openIntoCache(
       throw error;
     }
   });
+}
+
+/** Whoever may not write still reads, and whoever comes into a room needs no lock. */
+async function openedAsFarAsMayBe(
+  entity: string,
+  wanted: Intent,
+  isShared: Promise<boolean | null> | undefined,
+) {
+  const openTo = (intent: Intent) =>
+    withDrive(async (client, user) => ({
+      info: await client.openEntity(entity, driveClientId(), intent),
+      user,
+      intent,
+    }));
+  try {
+    return await openTo(wanted);
+  } catch (error) {
+    const mayRead =
+      error instanceof LockedError
+        ? await isShared
+        : error instanceof DriveError && error.status === 403 && !(error instanceof NotReadyError);
+    if (wanted === "read" || !mayRead) throw error;
+    return openTo("read").catch(() => Promise.reject(error));
+  }
 }
 
 /** How long the opening of a copy waits for a newer version. */
@@ -73,7 +107,7 @@ export async function newestCopyOf(path: string): Promise<string> {
     if (!copy) return path;
     const { user = copy.user } = signedInDrive()?.session ?? {};
     const isOwn = copy.user === user;
-    if (isOwn && (await hasUnsentChanges(copy))) return path;
+    if (isOwn && (await hasUnsentChanges(copy)) && !(await settleInRoom(copy))) return path;
     const info = await withDrive(client => client.openEntity(entity, driveClientId()), user);
     if (isOwn && !isBehind(copy, info)) return path;
     return copyPath(entity, (await refreshCopy(info, user)).name);
@@ -96,11 +130,19 @@ async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCo
     return earlier;
   }
   if (await hasUnsentChanges(earlier)) {
-    const sent = (await holdsOwnSave(earlier)) && (await sendCopy(earlier).catch(() => undefined));
+    const isOwn = await holdsOwnSave(earlier);
+    const sent = isOwn && (await sendCopy(earlier).catch(() => undefined));
     if (sent && earlierPath === path) return sent;
-    if (!sent) await keepAside(earlier);
+    // Drive has another version now.
+    if (sent || (isOwn && (await settleInRoom(earlier)))) {
+      const newest = await withDrive(client => client.openEntity(entity, driveClientId()), user);
+      return refreshCopy(newest, user);
+    }
+    await keepAside(earlier);
   }
 
+  if (earlier.user === user && isBehind(earlier, info))
+    void tellOfWrittenOver(earlier).catch(() => {});
   const fetched = join(dirname(path), `.${randomUUID()}.tmp`);
   const content = await withDrive(client => client.download(entity, download_token), user);
   await writeFileAtomic(fetched, content, { ownsPieces: true });

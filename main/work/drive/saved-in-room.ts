@@ -1,39 +1,60 @@
 import { stat } from "node:fs/promises";
+import { setTimeout as wait } from "node:timers/promises";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { isInRoom } from "../../common/documents/index.ts";
 import { holdsAllOf, savesOf } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
-import { gatewayHistory, gatewayRoom } from "../cowork/gateway.ts";
+import { gatewayHistory, gatewayRoom, hasUsedRoom } from "../cowork/gateway.ts";
 import { type CachedCopy, copyPath, noVersion, rememberInStep } from "./cached-copies.ts";
 import type { DriveClient } from "./client/index.ts";
 import { tabOf } from "./open-files.ts";
 import { withDrive } from "./session.ts";
 import { sendCopy } from "./versions.ts";
 
+/** Colleagues who are opening the file have its lock for a moment, and the room may not have heard of a save yet. */
+const pauses = [0, 300, 700, 1500, 3000];
+
 /**
  * For a copy whose changes Drive does not take, in its turn: when the newest version was saved in the same room, and
- * one of the two holds all of the other, that one stays on top. False when the user has to decide.
+ * one of the two holds all of the other, that one stays on top. False when the user has to decide, or to wait.
  */
 export async function settleInRoom(copy: CachedCopy): Promise<boolean> {
+  if (!(await hasUsedRoom(copy.entity))) return false;
+  for (const pause of pauses) {
+    await wait(pause);
+    const isSettled = await settle(copy).catch(() => undefined);
+    if (isSettled !== undefined) return isSettled;
+  }
+  return false;
+}
+
+/** Undefined when that may be another matter in a moment. */
+async function settle(copy: CachedCopy): Promise<boolean | undefined> {
   const { entity, user, name } = copy;
   const path = copyPath(entity, name);
   const file = await stat(path);
   const found = await withDrive(client => client.versions(entity), user);
-  if (isPutBack(found)) return false;
   const { current, versions } = found;
+  if (!current.sha256 || !current.file_modified) return false;
+  // Nobody has written since: only a lock was in the way.
+  if (current.sha256 === copy.sha256) {
+    await sendCopy(copy);
+    return true;
+  }
+  if (isPutBack(found)) return false;
   const room = await gatewayRoom(entity);
   const history = room && (await gatewayHistory(room.phong));
-  if (!history || !current.sha256) return false;
+  if (!history) return undefined;
   const saves = savesOf(history.snap?.doc, history.snap?.tai ?? 0, history.log);
   const own = await withFileSource(path, sha256Of);
   const tab = tabOf(copy);
   const page = tab && shell.tabs?.pageOf(tab.id);
+  const isThere = page ? isInRoom(page) : false;
   // Who has left the room may not see what the others have written since.
-  const seesAll = !tab || (page && isInRoom(page));
-  if (seesAll && holdsAllOf(saves, current.sha256, own)) {
+  if ((!tab || isThere) && holdsAllOf(saves, current.sha256, own)) {
     const newest = {
       version: versions[0]?.version_no ?? copy.version,
-      fileModified: current.file_modified ?? null,
+      fileModified: current.file_modified,
       sha256: current.sha256,
     };
     // A file that nobody has open is fetched anew by the next opening.
@@ -41,9 +62,12 @@ export async function settleInRoom(copy: CachedCopy): Promise<boolean> {
     await rememberInStep(path, { ...copy, ...base }, file);
     return true;
   }
-  if (!current.file_modified || !holdsAllOf(saves, own, current.sha256)) return false;
-  await sendCopy(copy, current.file_modified);
-  return true;
+  if (holdsAllOf(saves, own, current.sha256)) {
+    await sendCopy(copy, current.file_modified);
+    return true;
+  }
+  const areKnown = [own, current.sha256].every(hash => saves.files.some(one => one.saved === hash));
+  return isThere && !areKnown ? undefined : false;
 }
 
 /** Whether somebody has put an earlier version back over others, which no save may undo unasked. */

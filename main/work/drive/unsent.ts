@@ -19,8 +19,10 @@ import { holdsOwnSave, noteSave } from "./last-save.ts";
 import { asksToOverwrite, holderOf, type NoticeKey, tell } from "./notices.ts";
 import { tabOf } from "./open-files.ts";
 import { settleInRoom } from "./saved-in-room.ts";
-import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
+import { ensureDriveSession, NotReadyError, signedInDrive, withDrive } from "./session.ts";
+import { driveClientId } from "./sign-in.ts";
 import { beforeTheEnd, inCopyTurn, sendCopy } from "./versions.ts";
+import { writtenOver } from "./written-over.ts";
 
 /** Within this time a tab that has something to save has begun to send it. */
 const tabSaveMs = 10_000;
@@ -115,13 +117,15 @@ async function takeLeftOver(entity: string): Promise<void> {
 async function deliver(entity: string, over?: string | null): Promise<Question | undefined> {
   const copy = await readCopy(entity);
   try {
-    const sent = copy && (await hasUnsentChanges(copy)) && (await sendCopy(copy, over));
+    const comment = over !== undefined && copy ? writtenOver(copy) : undefined;
+    const sent = copy && (await hasUnsentChanges(copy)) && (await sendCopy(copy, over, comment));
     const { told } = waiting.get(entity) ?? {};
     waiting.delete(entity);
     if (sent && told) tell("sentTitle", "sentBody", { name: sent.name });
   } catch (error) {
     const told = waiting.get(entity)?.told === true;
-    if (isConflict(error) && copy && (await settleInRoom(copy).catch(() => false))) {
+    const isInTheWay = isConflict(error) || error instanceof LockedError;
+    if (isInTheWay && copy && (await settleInRoom(copy))) {
       waiting.delete(entity);
       if (told) tell("sentTitle", "sentBody", { name: copy.name });
       return undefined;
@@ -129,15 +133,26 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
     waiting.set(entity, { told: true });
     if (isConflict(error)) return () => settleConflict(entity, error);
     const isGone = error instanceof DriveError && error.status === 404;
-    if (isGone && copy && (await rescueChanges(copy).catch(() => false))) {
+    const isShutOut = copy !== undefined && (await mayNoLongerWrite(copy, error));
+    if ((isGone || isShutOut) && copy && (await rescueChanges(copy).catch(() => false))) {
       waiting.delete(entity);
       return undefined;
     }
-    if (copy && !told) tell("unsentTitle", ...reasonFor(copy.name, error));
+    if (isShutOut && !told) tell("unsentTitle", "unsentShutOut", { name: copy.name });
+    else if (copy && !told) tell("unsentTitle", ...reasonFor(copy.name, error));
   } finally {
     deliveryTried.emit();
   }
   return undefined;
+}
+
+/** Whether Drive refuses a version because its user may only read the file now, or not even that. */
+async function mayNoLongerWrite({ entity, user }: CachedCopy, refusal: unknown): Promise<boolean> {
+  if (!(refusal instanceof DriveError) || refusal.status !== 403) return false;
+  const drive = signedInDrive();
+  if (drive?.session.user !== user) return false;
+  const found = await drive.client.openEntity(entity, driveClientId()).catch(error => error);
+  return found instanceof DriveError ? found.status === 403 : found.access?.write === false;
 }
 
 async function settleConflict(entity: string, error: DriveError): Promise<void> {

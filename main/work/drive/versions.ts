@@ -16,6 +16,7 @@ import { isConflict } from "./client/errors.ts";
 import type { DriveSaveReply } from "./client/records.ts";
 import { withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
+import { writtenOver } from "./written-over.ts";
 
 const underWay = new Set<Promise<unknown>>();
 
@@ -59,6 +60,7 @@ export async function saveOpenCopy(
         path,
         { entity, user: own?.user },
         expectedModified,
+        expectedModified === null && own ? writtenOver(own) : undefined,
       );
       if (!own) return;
       const { version_no: version, file_modified: fileModified, sha256 } = saved;
@@ -73,23 +75,26 @@ async function saveAsVersion(
   path: string,
   { entity, user }: { entity: string; user: string | undefined },
   expectedModified: string | null,
+  comment?: string,
 ): Promise<DriveSaveReply> {
   const uploadUuid = randomUUID();
   const owner = await withDrive(async (client, user) => {
     await client.uploadStaged(uploadUuid, source, basename(path));
     return user;
   }, user);
-  return withDrive(
-    client => client.save({ entity, uploadUuid, expectedModified, clientId: driveClientId() }),
-    owner,
-  );
+  const version = { entity, uploadUuid, expectedModified, clientId: driveClientId() };
+  return withDrive(client => client.save({ ...version, ...(comment && { comment }) }), owner);
 }
 
 /**
  * For callers that have the copy's turn. Gives the copy's new record; fails with the reason when Drive does not take
- * it. `over`: the time of the version that the user has agreed to write over, null for whichever is there.
+ * it. `over`: the time of the version that it goes on top of, null for whichever is there.
  */
-export async function sendCopy(copy: CachedCopy, over?: string | null): Promise<CachedCopy> {
+export async function sendCopy(
+  copy: CachedCopy,
+  over?: string | null,
+  comment?: string,
+): Promise<CachedCopy> {
   const path = copyPath(copy.entity, copy.name);
   return withSnapshot(path, async source => {
     const expected = over === undefined ? await baseOf(copy) : over;
@@ -97,7 +102,7 @@ export async function sendCopy(copy: CachedCopy, over?: string | null): Promise<
     // An answer that gets lost leaves a version on the site which looks like somebody else's.
     const sending = { ...copy, unconfirmed: [...new Set([...copy.unconfirmed, sha256])] };
     await writeCopy(sending);
-    const saved = await saveAsVersion(source, path, copy, expected).catch(async error => {
+    const saved = await saveAsVersion(source, path, copy, expected, comment).catch(async error => {
       const own = isConflict(error) ? await ownNewest(sending) : undefined;
       if (!own) throw error;
       if (own.sha256 !== sha256) return saveAsVersion(source, path, copy, own.fileModified);

@@ -89,8 +89,8 @@ export const drive = {
   drTongHop_failed: ["Tổng hợp lỗi", "Summarize failed"],
   drTongHop_skip: ["Bỏ qua tổng hợp", "Summarize skipped"],
   drConflictAfter: [
-    "Ghi đè sẽ giữ CẢ HAI: bản {tu} vẫn nằm trong lịch sử, bản của bạn thành bản {den}.",
-    "Overwriting keeps BOTH: version {tu} stays in history, yours becomes version {den}.",
+    "Ghi đè thì bản của bạn thành bản {den}. Phần người kia đã viết không còn trong tệp, chỉ còn ở bản {tu} trong lịch sử, và người đó sẽ được báo.",
+    "If you overwrite, yours becomes version {den}. What the other one wrote is then no longer in the file, only in version {tu} of its history, and they are told.",
   ],
   drConflictBody: [
     "{ten} đã ghi bản {ban} trong lúc bạn đang sửa. Bản của bạn dựa trên bản {cua-ban}.",

@@ -76,6 +76,10 @@ export const words = textsOf<Exclude<FailureCode, "WORDED"> | SystemCode>({
     "tệp quá lớn, hoặc bị hỏng. Tệp vẫn được giữ nguyên.",
     "it is too large, or damaged. The file is left as it is.",
   ],
+  MAY_NOT_WRITE: [
+    "bạn không còn quyền sửa tệp này trên Drive. Phần bạn chưa lưu vẫn ở đây: hãy lưu, rồi đóng tệp, và Tavri để bản của bạn vào thư mục tài liệu.",
+    "you may no longer change this file on Drive. What you have not saved is still here: save it and close the file, and Tavri puts your version into your documents.",
+  ],
   BAD_PLACE: [
     "tên hoặc nơi lưu này không dùng được. Hãy chọn tên hoặc nơi khác.",
     "this name or place cannot be used. Choose another.",

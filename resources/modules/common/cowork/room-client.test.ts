@@ -76,7 +76,7 @@ test("what is typed while the room is away is sent when it is back", async () =>
 test("whoever was invited tries until the gateway gives the others' room, and goes into no other", async () => {
   const answers = [Promise.reject(new Error("503")), ticket()];
   const guest = page(["word"], {
-    isInvited: true,
+    isAwaited: true,
     ticket: async () => answers.shift() ?? { ...ticket(), url: `ws://127.0.0.1:${server.port}` },
   });
   await guest.is({ state: "inside", failure: "" });
@@ -88,6 +88,11 @@ test("a refusal, and a step that no frame holds, end the visit with their reason
   await page([], { ticket: async () => ({ ...ticket(), token: "wrong" }) }).is({
     state: "outside",
     failure: "token sai",
+  });
+  const noRight = Object.assign(new Error("no right"), { code: "MAY_NOT_WRITE" });
+  await page([], { isAwaited: true, ticket: () => Promise.reject(noRight) }).is({
+    state: "outside",
+    failure: "no right",
   });
   const heavy = page([]);
   heavy.type("ệ".repeat(6_000_000));

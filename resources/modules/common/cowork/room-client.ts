@@ -5,7 +5,7 @@ import type {
   RoomInit,
   RoomServerMessage,
 } from "../../../../bridge/records/cowork-room.ts";
-import { worded } from "../../../../main/common/failures.ts";
+import { type FailureCode, worded } from "../../../../main/common/failures.ts";
 import {
   filesWithAll,
   markOfBeginning,
@@ -37,8 +37,8 @@ const LATE_AFTER_MS = 2 * CALL_EVERY_MS;
 export type RoomState = "outside" | "joining" | "inside" | "away";
 
 export interface RoomClientOptions {
-  /** The others wait: the client tries until it is in their room, and goes into no other. */
-  readonly isInvited?: boolean;
+  /** The others meet the user there: the client tries until it is in their room, and goes into no other. */
+  readonly isAwaited?: boolean;
   readonly work: SharedWork;
   /** Asked before every attempt: a room's token ends with its server's run. */
   ticket(): Promise<RoomTicket>;
@@ -125,7 +125,7 @@ export class RoomClient {
       // While the gateway is away the ticket leads to a room on this computer, where nobody else is.
       const isElsewhere = this.#ticket
         ? ticket.phong !== this.#ticket.phong
-        : this.#options.isInvited && !ticket.url;
+        : this.#options.isAwaited && !ticket.url;
       if (isElsewhere) throw new RoomFailure("unreachable");
       this.#inTurn(() => this.#open(ticket));
     } catch (error) {
@@ -143,7 +143,8 @@ export class RoomClient {
   }
 
   #retry(error: unknown): void {
-    if (this.#state === "joining" && !this.#options.isInvited) throw error;
+    const isRefused = (error as { code?: FailureCode }).code === "MAY_NOT_WRITE";
+    if (isRefused || (this.#state === "joining" && !this.#options.isAwaited)) throw error;
     this.#become("away");
     setTimeout(() => this.#connect(), retryAfter(this.#failures++));
   }

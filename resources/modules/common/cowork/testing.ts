@@ -47,7 +47,7 @@ export abstract class Person {
   joins(how?: string): void {
     this.#failure = undefined;
     this.visit = new RoomClient({
-      isInvited: how === "invited",
+      isAwaited: how === "invited",
       ticket: async () => ({
         port: this.#line.port,
         url: `ws://127.0.0.1:${this.#line.port}`,

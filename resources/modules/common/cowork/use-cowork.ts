@@ -34,17 +34,17 @@ export interface Cowork {
   invite(guest: string): Promise<void>;
 }
 
-/** Whether the user was invited to the file at this path; asked again until somebody knows. */
-async function isInvited(path: string, signal: AbortSignal): Promise<boolean> {
+/** Whether the others meet the user in the room of the file at this path; asked again until somebody knows. */
+async function isAwaited(path: string, signal: AbortSignal): Promise<boolean> {
   for (let failures = 0; !signal.aborted; failures++) {
-    const { vao } = await host.cowork.isInvited(path);
+    const { vao } = await host.cowork.isAwaited(path);
     if (vao !== null) return vao;
     await new Promise(resolve => setTimeout(resolve, retryAfter(failures)));
   }
   return false;
 }
 
-/** A document's way into its room. Whoever was invited to the file goes in as soon as it is open, or the line is back. */
+/** A document's way into its room. Whoever the others meet there goes in as soon as the file is open, or the line is back. */
 export function useCowork(options: CoworkOptions): Cowork {
   const { path } = options;
   const latest = useRef(options);
@@ -56,13 +56,13 @@ export function useCowork(options: CoworkOptions): Cowork {
     room: undefined,
   });
 
-  const [enter] = useState(() => (isInvited: boolean) => {
+  const [enter] = useState(() => (isAwaited: boolean) => {
     const { path, work, ticket } = latest.current;
     // Whoever went in while the gateway was away is alone there.
-    if (isInvited && room.current?.isOnThisComputer) room.current.leave();
+    if (isAwaited && room.current?.isOnThisComputer) room.current.leave();
     if (!path || room.current) return;
     const entered = new RoomClient({
-      isInvited,
+      isAwaited,
       work: work(),
       ticket: ticket ?? (() => host.cowork.ticket(path)),
       hasReplaced: files => host.cowork.hasReplaced(files),
@@ -84,7 +84,7 @@ export function useCowork(options: CoworkOptions): Cowork {
     const visit = new AbortController();
     const { signal } = visit;
     const leave = () => room.current?.leave();
-    void isInvited(path, signal).then(isIt => isIt && !signal.aborted && enter(true));
+    void isAwaited(path, signal).then(isIt => isIt && !signal.aborted && enter(true));
     window.addEventListener("pagehide", leave, { signal });
     return () => {
       visit.abort();

@@ -1,0 +1,9 @@
+import { unlockForRoom } from "../drive/index.ts";
+import { type GatewayRoom, gatewayRoom } from "./gateway.ts";
+
+/** The room of a file of Drive for a page that goes in now: from then on nobody here keeps the file's lock. */
+export async function roomToEnter(entity: string): Promise<GatewayRoom | null> {
+  const room = await gatewayRoom(entity);
+  if (room) unlockForRoom(entity);
+  return room;
+}

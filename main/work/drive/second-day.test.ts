@@ -1,0 +1,164 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { afterAll, beforeEach, expect, test, vi } from "vitest";
+import { docsBridge } from "../../../bridge/docs.ts";
+import { mainBridge } from "../../../bridge/main.ts";
+import type { DriveResult } from "../../../bridge/records/work.ts";
+import { startGateway } from "../../../services/gateway/index.ts";
+import { shell } from "../../common/shell/state.ts";
+import { setLanguage } from "../../common/translator.ts";
+import { registerInvitationChannels } from "../../shell/invitations.ts";
+import { gatewayRoom } from "../cowork/gateway.ts";
+import { registerCoworkIpc } from "../cowork/index.ts";
+import { connect } from "../cowork/testing.ts";
+import { type CachedCopy, copyAt } from "./cached-copies.ts";
+import { registerDriveIpc } from "./channels.ts";
+import type { DriveClient } from "./client/index.ts";
+import {
+  createDriveBridge,
+  keepOpenFiles,
+  newestCopyOf,
+  releaseDriveLock,
+  saveBackToDrive,
+} from "./index.ts";
+import { renewLocks } from "./open-files.ts";
+import { startServices } from "./testing.ts";
+import { sendWaiting } from "./unsent.ts";
+import { writtenOver } from "./written-over.ts";
+
+const services = await startServices();
+const { platform } = services;
+const gateway = await startGateway({
+  folder: `${services.folder}/gateway`,
+  accountOf: services.accountOf,
+  mayWrite: (...asked) => services.site.mayWrite(...asked),
+});
+vi.stubEnv("TAVRI_GATEWAY_URL", gateway.url);
+afterAll(async () => {
+  await gateway.close();
+  await services.close();
+});
+setLanguage("vi");
+registerDriveIpc();
+registerCoworkIpc();
+registerInvitationChannels();
+const { page: main } = platform.windows.create({ title: "", bridge: mainBridge });
+const { page: docs } = platform.windows.create({ title: "", bridge: docsBridge });
+const open = (entity: string) =>
+  platform.channels.ask(main, "drive:mo-tep", entity, "write") as Promise<
+    DriveResult<{ path: string }>
+  >;
+const isAwaited = (path: string) => platform.channels.ask(docs, "cowork:co-moi", path);
+const told = () => [...platform.system.toasts, ...platform.dialogs.shown];
+beforeEach(async () => {
+  platform.system.toasts.length = 0;
+  platform.dialogs.shown.length = 0;
+  await services.signIn();
+});
+
+const guest = "minh.tran@saomai.example";
+const share = (client: DriveClient, entity: string, write: 0 | 1) =>
+  client.request("korvo_drive.api.share.set", { entity, user: guest, read: 1, write });
+
+/** A document of the user, shared with a colleague on another computer. */
+async function sharedFile({ hasRoom }: { hasRoom: boolean }) {
+  const bridge = createDriveBridge();
+  const saved = await bridge.luuBytes({ ten: "a.docx", bytes: Buffer.from("một"), chaId: null });
+  if (!saved.ok) throw new Error(saved.error);
+  const { entity, path } = saved;
+  bridge.dangKyMo(path, entity, saved.fileModified);
+  const me = await services.elsewhere("lan.nguyen");
+  await share(me, entity, 1);
+  if (hasRoom) {
+    const { url = "", phong = "", token = "" } = (await gatewayRoom(entity)) ?? {};
+    const member = await connect(url);
+    member.say({ t: "vao", phong, token, tu: 0 });
+    const { version } = await member.next("init");
+    member.say({ t: "steps", base: version, steps: [{ edit: "một" }], cid: "lan" });
+    await member.next("commit");
+    await member.leave();
+  }
+  const colleague = await services.elsewhere();
+  const lock = () => colleague.openEntity(entity, "elsewhere", "write");
+  return { entity, path, me, colleague, lock };
+}
+
+test.each([
+  ["from the pane", open],
+  ["from the recent files", async (_: string, path: string) => keepOpenFiles([path])],
+])("whoever opens a file %s is in its room, and locks nobody out", async (_where, opens) => {
+  const alone = await sharedFile({ hasRoom: false });
+  expect(await isAwaited(alone.path)).toEqual({ vao: false });
+  await expect(alone.lock()).rejects.toMatchObject({ status: 423 });
+
+  const { entity, path, lock } = await sharedFile({ hasRoom: true });
+  await releaseDriveLock(path);
+  await lock();
+  await opens(entity, path);
+  expect(await isAwaited(path)).toEqual({ vao: true });
+  await services.elsewhere().then(colleague => colleague.release(entity, "elsewhere"));
+  renewLocks();
+  await expect.poll(() => lock().then(() => "opened")).toBe("opened");
+  expect(told()).toEqual([]);
+});
+
+test("a page that goes into a file's room gives its lock back", async () => {
+  const { path, lock } = await sharedFile({ hasRoom: false });
+  await platform.channels.ask(docs, "cowork:vao-phong", path);
+  await expect.poll(() => lock().then(() => "opened")).toBe("opened");
+});
+
+test("a save that meets a colleague who is just opening the file is sent without a word", async () => {
+  const { entity, path, me, colleague, lock } = await sharedFile({ hasRoom: true });
+  await releaseDriveLock(path);
+  await lock();
+  writeFileSync(path, "hai");
+  const saving = saveBackToDrive(path);
+  await expect.poll(() => services.site.calls.at(-1)).toMatch("version_list");
+  await colleague.release(entity, "elsewhere");
+  await saving;
+  expect(await new Response(await me.download(entity)).text()).toBe("hai");
+  expect(told()).toEqual([]);
+});
+
+test("whoever may no longer write still reads, and what Drive did not take is kept in her documents", async () => {
+  const { entity, me } = await sharedFile({ hasRoom: true });
+  await services.signIn("minh.tran");
+  const opened = await open(entity);
+  const path = opened.ok ? opened.giaTri.path : "";
+  expect(await isAwaited(path)).toEqual({ vao: true });
+  await share(me, entity, 0);
+  expect(await isAwaited(path)).toEqual({ vao: false });
+  await expect(platform.channels.ask(docs, "cowork:vao-phong", path)).rejects.toMatchObject({
+    code: "MAY_NOT_WRITE",
+  });
+
+  shell.tabs = { list: () => [{ id: "t", filePath: path }], pageOf: () => docs } as never;
+  writeFileSync(path, "của Minh");
+  await saveBackToDrive(path);
+  expect(told()).toMatchObject([{ body: expect.stringContaining("không còn quyền sửa") }]);
+  delete shell.tabs;
+  platform.dialogs.presses.push(0);
+  await releaseDriveLock(path);
+  await sendWaiting();
+  const [, kept] = told() as { message: string }[];
+  expect(readFileSync(kept?.message.split("nằm ở ")[1] ?? "", "utf8")).toBe("của Minh");
+  expect(await open(entity)).toMatchObject({ ok: true });
+  expect(readFileSync(path, "utf8")).toBe("một");
+  expect(told()).toHaveLength(2);
+});
+
+test("whose words were written over is told at the next opening, once", async () => {
+  const { entity, path, colleague } = await sharedFile({ hasRoom: false });
+  const base = await copyAt(path);
+  writeFileSync(path, "của Lan");
+  await saveBackToDrive(path);
+  await releaseDriveLock(path);
+  const bytes = Buffer.from("của Minh");
+  const source = { size: bytes.length, read: async (piece: Uint8Array) => piece.set(bytes) };
+  const uploadUuid = await colleague.uploadStaged(crypto.randomUUID(), source, "a.docx");
+  await colleague.save({ entity, uploadUuid, comment: writtenOver(base as CachedCopy) });
+  platform.dialogs.presses.push(0);
+  for (const _ of [1, 2]) expect(readFileSync(await newestCopyOf(path), "utf8")).toBe("của Minh");
+  const message = expect.stringMatching(/Trần Văn Minh đã ghi một bản khác.*ở bản 2/);
+  await expect.poll(() => platform.dialogs.shown).toMatchObject([{ message }]);
+});
