@@ -321,6 +321,38 @@ test("a table takes the empty place for content and grows by Tab and by copied c
   await page.getByText("trên Drive", { exact: true }).waitFor();
 });
 
+test("what a command has made has the keyboard, from wherever it was called and however soon one types on", async () => {
+  const { page, keyboard, slide, lines } = await openSlides(app);
+  const strip = page.getByRole("listbox");
+  const notes = page.getByLabel("Ghi chú cho người trình bày");
+  const fromForm = (menu: string, label: string) => async () => {
+    await choose(page, menu, label);
+    await apply(page, {});
+  };
+  await page.getByRole("button", { name: "Hộp chữ" }).click();
+  for (const key of "g Escape Control+c".split(" ")) await keyboard.press(key);
+  const commands: [run: () => Promise<unknown>, has: Locator | undefined, lines: string[]][] = [
+    [fromForm("Chèn", "Bảng mới"), slide, ["a", "b"]],
+    [fromForm("Chèn", "Biểu đồ"), slide, []],
+    [() => choose(page, "Sửa", "Dán"), slide, ["gab"]],
+    [fromForm("Trang", "Trang mới theo bố cục"), strip, []],
+    [() => page.getByRole("button", { name: "Lưu", exact: true }).click(), undefined, []],
+  ];
+  for (const [run, has, words] of commands)
+    for (const from of [strip, slide, notes]) {
+      await choose(page, "Trang", "Trang trống");
+      await expect.poll(lines).toEqual([]);
+      await from.focus();
+      await run();
+      for (const key of words.length ? ["a", "Tab", "b"] : []) await keyboard.press(key);
+      if (words.length) await keyboard.press("Escape");
+      await expect.poll(lines).toEqual(expect.arrayContaining(words));
+      const place = has ?? from;
+      await expect.poll(() => place.evaluate(one => one.matches(":focus"))).toBe(true);
+    }
+  expect(await notes.inputValue()).toBe("");
+});
+
 test("an invited colleague catches up with what is not saved yet, and both edit one deck", async () => {
   const here = await openSlides(app);
   const write = async ({ page, keyboard }: SlidesPage, text: string) => {

@@ -12,6 +12,8 @@ export interface DialogProps {
   actions?: ReactNode;
   /** Escape, and a press outside the card. */
   onClose: () => void;
+  /** Takes the keyboard when the card is gone; else it goes back to where it was. */
+  onClosed?: () => void;
   /** Closing has to wait. */
   busy?: boolean;
   className?: string;
@@ -20,7 +22,7 @@ export interface DialogProps {
 
 /**
  * A card above the page, which is out of reach meanwhile. The focus starts on the element marked
- * `data-autofocus`, else on the card, and goes back to where it was.
+ * `data-autofocus`, else on the card.
  */
 export function Dialog({
   title,
@@ -29,20 +31,26 @@ export function Dialog({
   lead,
   actions,
   onClose,
+  onClosed,
   busy,
   className,
   children,
 }: DialogProps) {
   const id = useId();
   const ref = useRef<HTMLDialogElement>(null);
+  const closed = useRef(onClosed);
+  closed.current = onClosed;
 
   useLayoutEffect(() => {
     const dialog = ref.current;
     if (!dialog) return;
+    // The browser gives the keyboard back to what had it now, and that would take it for the user's own step.
+    if (closed.current) (document.activeElement as HTMLElement | null)?.blur();
     dialog.showModal?.();
     (dialog.querySelector<HTMLElement>("[data-autofocus]") ?? dialog).focus();
     return () => {
       dialog.close?.();
+      if (closed.current) return closed.current();
       // The browser gives a text field its focus back without the caret, and typing would do nothing.
       const field = document.activeElement;
       if (!(field instanceof HTMLElement) || !field.matches("input, textarea")) return;

@@ -15,8 +15,14 @@ export interface OpenForm {
   readonly fields: Fields;
 }
 
+interface FormProps extends OpenForm {
+  onClose: () => void;
+  /** Gives the keyboard to the document, where the command may have brought the user elsewhere. */
+  onClosed: () => void;
+}
+
 /** Asks for a command's values and runs it. A failure shows here, where it can be put right. */
-export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: () => void }) {
+export function CommandForm({ command, fields, onClose, onClosed }: FormProps) {
   const id = useId();
   const [values, setValues] = useState(() =>
     Object.fromEntries(Object.entries(fields).map(([name, { value }]) => [name, value as unknown])),
@@ -57,6 +63,7 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
       className="command-form"
       busy={busy}
       onClose={onClose}
+      onClosed={onClosed}
       actions={
         <>
           <Button disabled={busy} onClick={onClose}>

@@ -107,7 +107,7 @@ export function DocumentFrame(props: FrameProps) {
       </nav>
       <NoticeLine />
       <DrawingGuard>{props.children}</DrawingGuard>
-      {form && <CommandForm {...form} onClose={() => setForm(undefined)} />}
+      {form && <CommandForm {...form} onClose={() => setForm(undefined)} onClosed={focus} />}
       {title !== undefined && (
         <SaveDialog
           title={title}

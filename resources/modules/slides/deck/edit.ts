@@ -5,6 +5,7 @@ import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { change, changeNow, inTurn, meantBy, type Reply } from "./changes.ts";
 import { endDraft } from "./draft.ts";
+import { followMade } from "./keyboard.ts";
 import { nodesIn } from "./nodes.ts";
 import {
   chosenAgain,
@@ -48,10 +49,13 @@ export function nodesOf({ slideIndex, sourceIds, groupId }: Target): RenderNode[
 export async function tryEdit(ask: Ask, given = deck.now): Promise<DeckState | undefined> {
   beginEdit();
   const meant = meantBy(given);
-  return inTurn(() => {
+  const follow = followMade();
+  return inTurn(async () => {
     const chosen = meant();
-    return changeNow(() => ask(targetOf(chosen)), chosen);
-  });
+    const made = await changeNow(() => ask(targetOf(chosen)), chosen);
+    if (made) follow.made(chosen, made);
+    return made;
+  }).finally(follow.end);
 }
 
 /** An edit whose refusal is a failure. */

@@ -11,10 +11,12 @@ import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled } from "../../common/index.ts";
 import { tabOn } from "../canvas/tab.ts";
 import { layoutName, moveSlide, sectionName } from "../commands/slides.ts";
+import { isChanging } from "../deck/changes.ts";
 import { goTo } from "../deck/edit.ts";
 import { headingOf } from "../deck/nodes.ts";
 import { type DeckState, indexOfSlide } from "../deck/state.ts";
 import { SlideView } from "../drawing/slide-view.tsx";
+import { startTyping } from "../text/typing.ts";
 import { texts } from "../texts.ts";
 
 const DRAGGED_SLIDE = "application/x-tavri-slide";
@@ -37,8 +39,14 @@ export function Strip({ state }: { state: DeckState }) {
     const scene = scenes[current];
     // The browser brings the keyboard to the slide; what is typed next is meant for its first text.
     if (event.key === "Tab" && !event.shiftKey && scene) tabOn(scene, state.selection, false);
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    if (isChanging() && /^.$/u.test(event.key)) {
+      // It is meant for what is being pasted.
+      event.preventDefault();
+      void startTyping({ text: event.key });
+    }
     const step = STEPS[event.key];
-    if (!step || event.ctrlKey || event.metaKey) return;
+    if (!step) return;
     event.preventDefault();
     void goTo(current + step);
   };

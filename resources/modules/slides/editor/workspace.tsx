@@ -1,4 +1,4 @@
-import { type FocusEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { Button, Empty, Notice } from "../../../../ui/index.ts";
 import { CoworkControls, savedInRoom, useCowork } from "../../common/cowork/index.ts";
 import {
@@ -17,6 +17,7 @@ import { deckRoom, markSave, relayOps } from "../cowork/relay.ts";
 import { hasUnsentDraft, sendDraft } from "../deck/draft.ts";
 import { leaveMasterView } from "../deck/edit.ts";
 import { deckTitle, writeDeck } from "../deck/file.ts";
+import { focusPane, keyboard, keyboardCameTo } from "../deck/keyboard.ts";
 import { deck, isBlank, sceneOf } from "../deck/state.ts";
 import { Presenter } from "../show/presenter.tsx";
 import { presenting } from "../show/presenting.ts";
@@ -50,7 +51,11 @@ export function Workspace({ opening }: { opening: Promise<void> }) {
   const cowork = useCowork({ path, ...deckRoom });
   useEffect(() => cowork.room && relayOps(cowork.room), [cowork.room]);
   const saving = useSaving(savedInRoom(deckFile, cowork));
-  const { focus, onFocus, isInStrip } = useKeyboardPlace(isOpen && !show);
+  const isInStrip = useStore(keyboard).pane === "strip";
+  const isEditing = isOpen && !show;
+  useLayoutEffect(() => {
+    if (isEditing) focus();
+  }, [isEditing]);
   const scene = sceneOf(state);
   const situation = { ...state, scene, text, saving, isInStrip };
   const { onContextMenu, pointerMenu } = usePointerMenu(situation);
@@ -78,7 +83,11 @@ export function Workspace({ opening }: { opening: Promise<void> }) {
           {isOpen && !scene && <Empty icon="screen">{texts.noSlides}</Empty>}
           {scene && (
             // biome-ignore lint/a11y/noStaticElementInteractions: its panes take the keyboard
-            <div className="deck-panes" onFocus={onFocus} onContextMenu={onContextMenu}>
+            <div
+              className="deck-panes"
+              onFocus={({ target }) => keyboardCameTo(target)}
+              onContextMenu={onContextMenu}
+            >
               <Strip state={state} />
               <Canvas scene={scene} selection={selection} isMaster={masters !== undefined}>
                 {!masters && isBlank(state) && <FirstStep />}
@@ -110,25 +119,9 @@ function FirstStep() {
   );
 }
 
-/** Remembers which pane has the keyboard, to give it back after a menu, a form or a show. */
-function useKeyboardPlace(isEditing: boolean) {
-  const pane = useRef<HTMLElement | null>(null);
-  const [isInStrip, setInStrip] = useState(false);
-  const [focus] = useState(() => () => {
-    const { session } = typing.now;
-    if (session) session.view.focus();
-    else
-      (pane.current?.isConnected
-        ? pane.current
-        : document.querySelector<HTMLElement>(".canvas")
-      )?.focus();
-  });
-  useLayoutEffect(() => {
-    if (isEditing) focus();
-  }, [isEditing, focus]);
-  const onFocus = ({ target }: FocusEvent<HTMLElement>) => {
-    pane.current = target.closest(".strip, .canvas, textarea");
-    setInStrip(target.closest(".strip") !== null);
-  };
-  return { focus, onFocus, isInStrip };
+/** Gives the keyboard to the text that is open, else to the pane that had it, or has what was made. */
+function focus(): void {
+  const { session } = typing.now;
+  if (session) session.view.focus();
+  else focusPane();
 }

@@ -1,4 +1,5 @@
 import { earlyDocument } from "../../../../ui/early-field.ts";
+import { focusPane } from "../deck/keyboard.ts";
 
 /** Stands for Shift+Tab before the first letter, as "\t" does for Tab. */
 export const BACK_TAB = "\v";
@@ -30,7 +31,7 @@ export function catchKeys(first: string): CaughtKeys {
       field.focus();
     },
     release() {
-      if (areCaught()) document.querySelector<HTMLElement>(".canvas")?.focus();
+      if (areCaught()) focusPane();
       field.remove();
       const [text = ""] = /^[^\b\ufdd0]*/.exec(field.value) ?? [];
       return { text, later: field.value.slice(text.length) };

@@ -1,0 +1,59 @@
+/** Which pane has the keyboard, or gets it back after a menu, a form or a show. */
+import { earlyDocument } from "../../../../ui/early-field.ts";
+import { type } from "../../common/early-typing.ts";
+import { Store } from "../../common/store.ts";
+import { isTyping } from "./draft.ts";
+import { type DeckState, deck, indexOfSlide } from "./state.ts";
+
+const panes = { slide: ".canvas", strip: ".strip", notes: ".notes textarea" };
+type Pane = keyof typeof panes;
+
+/** `moves` grows whenever the user brings the keyboard elsewhere. */
+export const keyboard = new Store<{ readonly pane: Pane; readonly moves: number }>({
+  pane: "slide",
+  moves: 0,
+});
+
+/** To be told of everything in the panes that gets the keyboard. */
+export function keyboardCameTo(element: Element): void {
+  const { moves } = keyboard.now;
+  const names = Object.keys(panes) as Pane[];
+  const pane = names.find(name => element.closest(panes[name])) ?? "slide";
+  if (pane !== keyboard.now.pane) keyboard.set({ pane, moves: moves + 1 });
+}
+
+export function focusPane(): void {
+  const { pane } = keyboard.now;
+  const element =
+    document.querySelector<HTMLElement>(panes[pane]) ??
+    document.querySelector<HTMLElement>(panes.slide);
+  element?.focus();
+}
+
+/**
+ * For a command that begins now. When it has made something, and the user has not gone elsewhere since, what it made
+ * has the keyboard: an element on its slide, a slide in the strip.
+ */
+export function followMade() {
+  const { moves } = keyboard.now;
+  // What is typed next is meant for what is being made: it would be lost among the notes.
+  const early = document.activeElement?.matches(panes.notes) ? earlyDocument() : undefined;
+  return {
+    made(before: DeckState, made: DeckState): void {
+      const isNewSlide = indexOfSlide(made.slides[made.slideIndex], before.slides) < 0;
+      const pane = made.selection.nodes.length > 0 ? "slide" : isNewSlide ? "strip" : undefined;
+      const isHere = made.moves === deck.now.moves && moves === keyboard.now.moves && !isTyping();
+      if (made === before || !pane || !isHere) return;
+      keyboard.set({ pane });
+      // A form, or a text that is about to open, has the keyboard until it is done.
+      if (document.activeElement?.closest(".deck-panes")) focusPane();
+    },
+    end(): void {
+      const isHere = early && document.activeElement === early;
+      early?.remove();
+      if (!isHere) return;
+      focusPane();
+      void type(early.value, true);
+    },
+  };
+}
