@@ -202,6 +202,25 @@ test("the arrows lead up and down a column, line by line and past merged cells",
   expect((await lines(page)).filter(line => /Trên|Dưới/.test(line))).toEqual(["Trên!", "Dưới."]);
 });
 
+test("a column that is dragged over is that column, and what is copied of it goes into another", async () => {
+  const rows = ["An", "Bình", "Chi"].map((name, i) => tr(cell(`${i + 7}`), cell(name), cell("")));
+  const page = await opened("Cột điểm", tbl(...rows) + p());
+  const { mouse, keyboard } = app.window;
+  await cellIn(page, 0, 0).hover();
+  await mouse.down();
+  await cellIn(page, 1, 0).hover();
+  await cellIn(page, 2, 0).hover();
+  await mouse.up();
+  await press("Control+c");
+  await cellIn(page, 1, 2).click();
+  await press("Control+v");
+  expect(await cellsOf(page)).toEqual(["7|An|", "8|Bình|7", "9|Chi|8", "||9"]);
+  await cellIn(page, 0, 0).click();
+  await press("Shift+ArrowDown", "Shift+ArrowDown");
+  await keyboard.type("10");
+  expect(await cellsOf(page)).toEqual(["10|An|", "|Bình|7", "|Chi|8", "||9"]);
+});
+
 test("no size stands for selected text that has several, so that each can be chosen for all", async () => {
   const page = await opened("Hai cỡ", p(say("Một", val("sz", 26))) + p(say("Hai", val("sz", 40))));
   const size = page.frame.getByLabel("Cỡ chữ");

@@ -1,10 +1,17 @@
+import type { Selection } from "prosemirror-state";
 import { z } from "zod";
 import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
 import { type AgentTool, agentTool } from "../../common/index.ts";
+import { frameOf, selectedCells } from "../editing/cells.ts";
 import { texts } from "../texts.ts";
 import { blocksOf, describer, index } from "./blocks.ts";
 import type { NumberedBlocks } from "./numbered-blocks.ts";
+
+/** In letters. */
+const MOST_SELECTED = 8000;
+/** How deep a cell stands whose table is a block of its own. */
+const OUTER_CELL = 4;
 
 export const readingTool = (document: NumberedBlocks): AgentTool =>
   agentTool({
@@ -22,13 +29,28 @@ export const readingTool = (document: NumberedBlocks): AgentTool =>
       const blocks = blocksOf(doc);
       const describe = describer(doc, looks, graphics);
       const { text, readOn } = document.memory.read(blocks, describe, first, row);
-      const selected = doc.textBetween(selection.from, selection.to, "\n").slice(0, 8000);
       const notes = [
         first === 0 && row === 0 && [...headers, ...footers].join("\n"),
         readOn && `[There are ${blocks.length} blocks. Read on from ${readOn}.]`,
         `[The caret is in block ${blocks.findLastIndex(({ from }) => from <= selection.from)}.]`,
-        selected && `[The user has selected: ${JSON.stringify(selected)}]`,
+        tellSelected(selection),
       ];
       return text + notes.filter(Boolean).join("\n");
     },
   });
+
+/** Cells are told with their places, since empty ones are selected to be filled. */
+function tellSelected(selection: Selection): string {
+  const { cells, depth } = selectedCells(selection) ?? {};
+  const quoted = (text: string) => JSON.stringify(text.slice(0, MOST_SELECTED));
+  if (!cells) {
+    const text = selection.$from.doc.textBetween(selection.from, selection.to, "\n");
+    return text && `[The user has selected: ${quoted(text)}]`;
+  }
+  const { top, left, bottom, right } = frameOf(cells);
+  const rows = [...Map.groupBy(cells, ({ row }) => row).values()].map(row =>
+    row.map(({ node }) => node.textBetween(0, node.content.size, " ")).join(" | "),
+  );
+  const table = depth === OUTER_CELL ? "that table" : "a table within it";
+  return `[The user has selected rows ${top} to ${bottom - 1}, columns ${left} to ${right - 1} of ${table}: ${quoted(rows.join("\n"))}]`;
+}

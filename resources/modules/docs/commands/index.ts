@@ -4,6 +4,7 @@ import type { DocsCommand } from "../../../../bridge/records/docs.ts";
 import { keysOf } from "../../common/commands/keys.ts";
 import { type Command, type CommandMenu, type Entry, usualCommands } from "../../common/index.ts";
 import { zoomedIn, zoomedOut } from "../desk/desk.tsx";
+import { selectedRanges } from "../editing/cells.ts";
 import { countsOf } from "../editing/find.ts";
 import { lookAt } from "../editing/format.ts";
 import { texts } from "../texts.ts";
@@ -120,7 +121,7 @@ function tellCounts({ file: { editor }, tell }: Stage): void {
   const { doc, selection } = editor.view.state;
   const { words, characters, letters } = countsOf(
     doc,
-    selection.empty ? { from: 0, to: doc.content.size } : selection,
+    selection.empty ? [{ from: 0, to: doc.content.size }] : selectedRanges(selection),
   );
   const counts = [
     ...(selection.empty ? [[texts.pages, editor.layout.pages.length] as const] : []),

@@ -6,6 +6,7 @@ import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { type Command, command, field, filled, webAddressOf, worded } from "../../common/index.ts";
 import { type Picture, pictureOfFile } from "../../common/office-picture.ts";
+import { selectedRanges } from "../editing/cells.ts";
 import type { Editor } from "../editing/editor.ts";
 import {
   equationNode,
@@ -112,7 +113,10 @@ function linkCommand(editor: Editor): Command {
       // A file may name others, by addresses that nobody could type here.
       const isMeant = address === href || typed.startsWith("#") || (href && !typed);
       const target = isMeant ? typed : webAddressOf(typed);
-      editor.change(tr => setLink(tr, range, target, words));
+      const ranges = range === editor.view.state.selection ? selectedRanges(range) : [range];
+      editor.change(tr => {
+        for (const one of ranges) setLink(tr, one, target, words);
+      });
     },
   });
 }

@@ -2,9 +2,9 @@ import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react"
 import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { Button, Checkbox, IconButton, SearchField } from "../../../../ui/index.ts";
 import { commonTexts, filled, notices } from "../../common/index.ts";
+import type { Range } from "../editing/cells.ts";
 import type { Editor } from "../editing/editor.ts";
 import { findAll, replaceRanges, wordsIn } from "../editing/find.ts";
-import type { Range } from "../editing/format.ts";
 import { texts } from "../texts.ts";
 
 /** Whether a text is on the paper where it is only shown. */

@@ -55,15 +55,20 @@ export function selectedCells({ $anchor, $head }: Selection): SelectedCells | un
   return { grid, table, start, depth, cells: cellsBetween(grid, one.cell, other.cell) };
 }
 
+/** The rows and columns that some cells cover together; the ends are not among them. */
+export const frameOf = (cells: readonly Cell[]) => ({
+  top: Math.min(...cells.map(({ row }) => row)),
+  left: Math.min(...cells.map(({ column }) => column)),
+  bottom: Math.max(...cells.map(({ row, height }) => row + height)),
+  right: Math.max(...cells.map(({ column, width }) => column + width)),
+});
+
 /** A merged cell comes whole, with the rows and columns that it covers. */
 function cellsBetween({ cells }: Grid, one: Cell, other: Cell): Cell[] {
   let found = [one, other];
   for (let before = 0; before < found.length; ) {
     before = found.length;
-    const top = Math.min(...found.map(({ row }) => row));
-    const left = Math.min(...found.map(({ column }) => column));
-    const bottom = Math.max(...found.map(({ row, height }) => row + height));
-    const right = Math.max(...found.map(({ column, width }) => column + width));
+    const { top, left, bottom, right } = frameOf(found);
     found = cells.filter(
       ({ row, column, width, height }) =>
         row < bottom && row + height > top && column < right && column + width > left,

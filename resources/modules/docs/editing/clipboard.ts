@@ -27,6 +27,7 @@ import type { Looks } from "../showing/looks.ts";
 import type { Objects } from "../showing/objects.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
+import { selectedRanges } from "./cells.ts";
 import { deleteSelected } from "./deleting.ts";
 import { marksAt, marksForLetters } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
@@ -134,7 +135,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const [html, text] = [asText ? "" : data.getData("text/html"), data.getData("text/plain")];
     const files = [...data.files].filter(({ type }) => type.startsWith("image/"));
     const { $from } = view.state.selection;
-    const put = (slice: Slice) => view.dispatch(putSlice(view.state.tr, slice));
+    const put = (slice: Slice) => view.dispatch(putSlice(view.state.tr, slice, source));
     if (copied && html.includes(copied.token))
       return put(withNewNumbers(copied.slice, $from, looks));
     const parcel =
@@ -166,7 +167,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       ? text.split(/\r\n?|\n/).map(line => nodes.paragraph.create({ pPr }, inlineOf(line, set)))
       : [];
     const putBlocks = (tr: Transaction, blocks: readonly Node[]) =>
-      blocks.length > 0 ? putSlice(tr, openSlice(blocks)) : tr;
+      blocks.length > 0 ? putSlice(tr, openSlice(blocks), source) : tr;
     if (!html) return view.dispatch(putBlocks(view.state.tr, lines));
     let lost = 0;
     const miss = (count: number) => {
@@ -179,12 +180,12 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
 
   /** Puts what is dragged within the page elsewhere, as cutting or copying and pasting would. */
   function move(view: EditorView, dragged: Selection, target: number, isCut: boolean): void {
-    if (target > dragged.from && target < dragged.to) return;
+    if (selectedRanges(dragged).some(({ from, to }) => target > from && target < to)) return;
     const slice = sliceOf(dragged, source);
     const tr = view.state.tr.setSelection(dragged);
     if (isCut) deleteSelected(tr);
     caretAt(tr, tr.mapping.map(target));
-    view.dispatch(putSlice(tr, withNewNumbers(slice, tr.selection.$from, looks)));
+    view.dispatch(putSlice(tr, withNewNumbers(slice, tr.selection.$from, looks), source));
     view.focus();
   }
 

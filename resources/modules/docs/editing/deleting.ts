@@ -1,7 +1,7 @@
-import type { Node, ResolvedPos } from "prosemirror-model";
+import { Fragment, type Node, type ResolvedPos } from "prosemirror-model";
 import { Selection, type Transaction } from "prosemirror-state";
 import { nodes } from "../model/schema.ts";
-import type { Range } from "./format.ts";
+import { type Range, selectedCells, selectedRanges } from "./cells.ts";
 
 type Stretch = readonly [from: number, to: number];
 
@@ -42,6 +42,7 @@ export function deleteSelected(tr: Transaction): Transaction {
   const { selection, doc } = tr;
   if (selection.empty) return tr;
   if (!crossesCells(selection)) return tr.deleteSelection();
+  if (selectedCells(selection)) return emptyCells(tr, selectedRanges(selection));
   const range = wholeRange(selection);
   for (const [from, to] of stretchesIn(doc, 0, range.from, range.to).reverse()) {
     const start = Selection.findFrom(doc.resolve(from), 1, true)?.from ?? from;
@@ -53,6 +54,17 @@ export function deleteSelected(tr: Transaction): Transaction {
     else if (start < end && from < to) tr.delete(from, to);
   }
   return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(range.from, -1))));
+}
+
+/** Each keeps its first paragraph, with the look of what is typed there next. */
+function emptyCells(tr: Transaction, cells: readonly Range[]): Transaction {
+  for (const { from, to } of cells.toReversed()) {
+    const { children } = tr.doc.resolve(from).parent;
+    const kept = children.find(child => child.isTextblock) ?? nodes.paragraph.create();
+    if (children.length > 1) tr.replaceWith(from, to, kept.copy(Fragment.empty));
+    else if (kept.content.size > 0) tr.delete(from + 1, to - 1);
+  }
+  return tr.setSelection(Selection.near(tr.doc.resolve(cells[0]?.from ?? 0)));
 }
 
 /** The stretches of a range in a node that pass no border of a cell. */

@@ -23,8 +23,8 @@ import { elementsFor } from "../showing/elements.ts";
 import { Looks } from "../showing/looks.ts";
 import { Objects } from "../showing/objects.ts";
 import { texts } from "../texts.ts";
+import type { Range } from "./cells.ts";
 import { clipboardFor } from "./clipboard.ts";
-import type { Range } from "./format.ts";
 import { keysFor } from "./keys.ts";
 import { landingPlaces } from "./landing.ts";
 

@@ -4,7 +4,8 @@ import { isWrittenToday, shownLetters } from "../../../../main/common/fonts/viet
 import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { inlineOf, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
-import { marksForLetters, marksForWords, type Range } from "./format.ts";
+import type { Range } from "./cells.ts";
+import { marksForLetters, marksForWords } from "./format.ts";
 
 /** Stands for what is no text, such as an equation. */
 export const OBJECT = "\ufffc";
@@ -108,8 +109,9 @@ export function replaceBetweenObjects(
   }
 }
 
-export function countsOf(doc: Node, { from, to }: Range) {
-  const text = doc.textBetween(from, to, "\n").normalize();
+export function countsOf(doc: Node, ranges: readonly Range[]) {
+  const texts = ranges.map(({ from, to }) => doc.textBetween(from, to, "\n"));
+  const text = texts.join("\n").normalize();
   return {
     words: text.match(/\S+/g)?.length ?? 0,
     characters: text.replace(/[\n\f]/g, "").length,

@@ -8,11 +8,7 @@ import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import { linkOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
-
-export interface Range {
-  readonly from: number;
-  readonly to: number;
-}
+import { type Range, selectedRanges } from "./cells.ts";
 
 export type Alignment = "left" | "center" | "right" | "justify";
 export type Toggle = "bold" | "italic" | "underline";
@@ -118,10 +114,10 @@ function marksHere({
 }
 
 /** Of what the selected text has several: to choose the first of them must be a choice, too. */
-function mixedIn({ $from, from, to }: Selection, looks: Looks) {
+function mixedIn(selection: Selection, looks: Looks) {
   const [fonts, sizes, levels] = [new Set(), new Set(), new Set()];
   const seen = new Set<string>();
-  $from.doc.nodesBetween(from, to, (node, _, parent) => {
+  const note = (node: Node, _: number, parent: Node | null) => {
     if (node.type === nodes.paragraph) levels.add(looks.paragraph(node.attrs.pPr).level);
     const isEquation = node.attrs.xml?.startsWith("<m:");
     if (!parent || (!node.isText && !isEquation)) return;
@@ -132,7 +128,9 @@ function mixedIn({ $from, from, to }: Selection, looks: Looks) {
     const { fontAscii, sizeHalfPoints } = looks.effective(pPr, rPr);
     if (!isEquation) fonts.add(fontAscii);
     sizes.add(sizeHalfPoints);
-  });
+  };
+  for (const { from, to } of selectedRanges(selection))
+    selection.$from.doc.nodesBetween(from, to, note);
   return { font: fonts.size > 1, size: sizes.size > 1, level: levels.size > 1 };
 }
 
@@ -154,50 +152,52 @@ export function lookAt(state: Pick<EditorState, "selection" | "storedMarks">, lo
   };
 }
 
-export function formatRuns(
-  tr: Transaction,
-  changes: Changes,
-  { from, to }: Range = tr.selection,
-): Transaction {
+export function formatRuns(tr: Transaction, changes: Changes, range?: Range): Transaction {
+  const ranges = range ? [range] : selectedRanges(tr.selection);
   const typed = marksAt(tr);
   // In another font a sign would be read as something else.
   const ofSigns = { ...changes, "w:rFonts": undefined };
-  tr.doc.nodesBetween(from, to, (node, pos) => {
-    const [start, end] = [Math.max(from, pos), Math.min(to, pos + node.nodeSize)];
-    const isSign = node.type === nodes.sign && showsSigns(node.marks);
-    if (node.isInline && start < end)
-      tr.addMark(start, end, changedRun(node.marks, isSign ? ofSigns : changes));
-    // The label of a list item, and the height of an empty line, follow the paragraph's mark.
-    const isCovered = node.isTextblock && from <= pos + 1 && to >= pos + node.nodeSize - 1;
-    if (isCovered)
-      tr.setNodeAttribute(
-        pos,
-        "pPr",
-        changed("w:pPr", node.attrs.pPr, {
-          "w:rPr": changed("w:rPr", childXml(node.attrs.pPr, "w:rPr") ?? "", changes),
-        }),
-      );
-  });
-  return from === to ? tr.setStoredMarks(changedRun(typed, changes).addToSet(typed)) : tr;
+  const format = ({ from, to }: Range) =>
+    tr.doc.nodesBetween(from, to, (node, pos) => {
+      const [start, end] = [Math.max(from, pos), Math.min(to, pos + node.nodeSize)];
+      const isSign = node.type === nodes.sign && showsSigns(node.marks);
+      if (node.isInline && start < end)
+        tr.addMark(start, end, changedRun(node.marks, isSign ? ofSigns : changes));
+      // The label of a list item, and the height of an empty line, follow the paragraph's mark.
+      const isCovered = node.isTextblock && from <= pos + 1 && to >= pos + node.nodeSize - 1;
+      if (isCovered)
+        tr.setNodeAttribute(
+          pos,
+          "pPr",
+          changed("w:pPr", node.attrs.pPr, {
+            "w:rPr": changed("w:rPr", childXml(node.attrs.pPr, "w:rPr") ?? "", changes),
+          }),
+        );
+    });
+  ranges.forEach(format);
+  const isCaret = ranges.every(({ from, to }) => from === to);
+  return isCaret ? tr.setStoredMarks(changedRun(typed, changes).addToSet(typed)) : tr;
 }
 
 export function formatParagraphs(
   tr: Transaction,
   changes: Changes | ((paragraph: Node) => Changes),
-  { from, to }: Range = tr.selection,
+  range?: Range,
 ): Transaction {
   const { storedMarks } = tr;
-  tr.doc.nodesBetween(from, to, (node, pos) => {
-    // A selection that ends at the start of a paragraph has not reached it.
-    if (node.type !== nodes.paragraph || (from < pos && to === pos + 1)) return true;
-    const pPr = changed(
-      "w:pPr",
-      node.attrs.pPr,
-      typeof changes === "function" ? changes(node) : changes,
-    );
-    if (pPr !== node.attrs.pPr) tr.setNodeAttribute(pos, "pPr", pPr);
-    return false;
-  });
+  const format = ({ from, to }: Range) =>
+    tr.doc.nodesBetween(from, to, (node, pos) => {
+      // A selection that ends at the start of a paragraph has not reached it.
+      if (node.type !== nodes.paragraph || (from < pos && to === pos + 1)) return true;
+      const pPr = changed(
+        "w:pPr",
+        node.attrs.pPr,
+        typeof changes === "function" ? changes(node) : changes,
+      );
+      if (pPr !== node.attrs.pPr) tr.setNodeAttribute(pos, "pPr", pPr);
+      return false;
+    });
+  (range ? [range] : selectedRanges(tr.selection)).forEach(format);
   return tr.setStoredMarks(storedMarks);
 }
 

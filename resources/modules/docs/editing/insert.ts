@@ -25,8 +25,9 @@ import { withLooks } from "../model/table-look.ts";
 import { TWIPS_PER_PX } from "../showing/css.ts";
 import type { Looks } from "../showing/looks.ts";
 import { sectionOf } from "../showing/section.ts";
+import type { Range } from "./cells.ts";
 import { deleteSelected } from "./deleting.ts";
-import { changedRun, linkLook, marksAt, noLinkLook, type Range } from "./format.ts";
+import { changedRun, linkLook, marksAt, noLinkLook } from "./format.ts";
 
 /** The room for something at a place, in twips: the text's width and height, or its cell's share of the width. */
 export function roomAt(doc: Node, pos: number, source: Source): { width: number; height: number } {

@@ -22,12 +22,13 @@ import { freeChangedControls, isInHint } from "../model/controls.ts";
 import { outsideField } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
-import { withLooks } from "../model/table-look.ts";
 import type { Looks } from "../showing/looks.ts";
 import { cellDepth } from "./cells.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
 import { formatParagraphs, listChanges, marksAt, marksForLetters } from "./format.ts";
 import { insertInline, pageBreakNode } from "./insert.ts";
+import { showingCells } from "./showing-cells.ts";
+import { addRows } from "./table-parts.ts";
 import { extendToCell, toLine } from "./up-and-down.ts";
 
 /** A command of a change that answers nothing where it does not apply. */
@@ -96,28 +97,10 @@ function toCell(tr: Transaction, direction: -1 | 1, looks: Looks): Transaction |
   const target = cells[cells.indexOf($from.before(depth)) + direction];
   if (target !== undefined) return tr.setSelection(Selection.near(tr.doc.resolve(target + 1)));
   if (direction < 0) return tr;
-  const grown = withLooks(
-    table.copy(table.content.addToEnd(emptied(table.lastChild as Node))),
-    looks.source.context,
-  );
   const end = $from.end(depth - 2);
-  return tr
-    .insert(end, grown.lastChild as Node)
-    .setSelection(Selection.near(tr.doc.resolve(end + 1)));
-}
-
-/** A row like another, without its text and what belongs to that row alone. */
-function emptied(node: Node): Node {
-  if (node.isTextblock) return nodes.paragraph.create({ pPr: node.attrs.pPr });
-  const name = node.type === nodes.row ? "w:tr" : "w:tc";
-  const open = node.attrs.open
-    .replace(/^<[^>]*>/, `<${name}>`)
-    .replace(/<w:(?:vMerge|tblHeader|ins|del)\b[^>]*\/>/g, "");
-  const first = node.children.find(child => child.isTextblock);
-  return node.type.createAndFill(
-    { open },
-    node.type === nodes.row ? node.children.map(emptied) : first && emptied(first),
-  ) as Node;
+  return addRows(tr, start - 1, 1, looks.source).setSelection(
+    Selection.near(tr.doc.resolve(end + 1)),
+  );
 }
 
 /** At the start of a list item: to another level, or with none out of the list. */
@@ -181,6 +164,7 @@ export function keysFor(looks: Looks): Plugin[] {
       "Shift-ArrowRight": extendToCell(1),
     }),
     gapCursor(),
+    showingCells,
     outOfSigns,
     besideFields,
     overHints(looks),
@@ -250,9 +234,8 @@ function typing(looks: Looks): Plugin {
     if (!editable || selection.empty) return false;
     const typed = marksToType(state);
     const { marks } = selection.$from.nodeAfter ?? {};
-    if (crossesCells(selection)) dispatch(deleteSelected(tr));
-    else if (selection.$from.parent.isTextblock && marks && !Mark.sameSet(typed, marks))
-      dispatch(deleteSelected(tr).setStoredMarks(typed));
+    const isOfOneLook = !selection.$from.parent.isTextblock || !marks || Mark.sameSet(typed, marks);
+    if (crossesCells(selection) || !isOfOneLook) dispatch(deleteSelected(tr).setStoredMarks(typed));
     return false;
   }
 

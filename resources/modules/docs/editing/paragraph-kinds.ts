@@ -5,6 +5,7 @@ import { newListId } from "../model/lists.ts";
 import type { Changes } from "../model/properties.ts";
 import type { Source } from "../model/source.ts";
 import type { Looks } from "../showing/looks.ts";
+import { selectedCells } from "./cells.ts";
 import { itemToGoOn } from "./counting.ts";
 import { formatParagraphs, formatRuns, listChanges, typeChanges } from "./format.ts";
 
@@ -32,6 +33,7 @@ export function headingChanges(
 
 export function setHeading(tr: Transaction, level: number, source: Source): Transaction {
   const { paragraph, run } = headingChanges(level, source);
+  if (selectedCells(tr.selection)) return formatRuns(formatParagraphs(tr, paragraph), run);
   const { $from, $to, empty } = tr.selection;
   // A selection that ends at the start of a paragraph has not reached it.
   const hasReached = $to.parent.isTextblock && (empty || $to.parentOffset > 0);

@@ -51,7 +51,7 @@ async function pasted(body: string, forge = (json: string) => json) {
   const all = from.doc.slice(1, from.doc.content.size - 1);
   const json = forge(packed(all, "", new Looks(from.source), new Map([["png", png]])));
   const { slice, lost } = unpacked(json, to.source);
-  const { doc } = putSlice(EditorState.create({ doc: to.doc }).tr, slice);
+  const { doc } = putSlice(EditorState.create({ doc: to.doc }).tr, slice, to.source);
   const parts = await readZip(await bytesOfDocument(doc, to.source));
   const textOf = (name: string) => new TextDecoder().decode(parts.get(`word/${name}`));
   return { lost, slice, textOf, source: to.source };
@@ -120,10 +120,10 @@ test("words typed behind the number of a pasted note are not raised like that", 
 });
 
 test("a pasted table touches no other, and leaves a line to write on below it", async () => {
-  const { doc } = await readSource(await smallDocx(tbl(tr(tc(p(say("cũ"))))) + p()));
+  const { doc, source } = await readSource(await smallDocx(tbl(tr(tc(p(say("cũ"))))) + p()));
   const table = doc.firstChild?.firstChild as Node;
   const state = EditorState.create({ doc, selection: Selection.atEnd(doc) });
-  const next = putSlice(state.tr, openSlice([table]));
+  const next = putSlice(state.tr, openSlice([table]), source);
   const kinds = next.doc.firstChild?.children.map(({ type }) => type.name);
   expect(kinds).toEqual(["table", "paragraph", "table", "paragraph"]);
   expect(next.selection.eq(Selection.atEnd(next.doc))).toBe(true);
@@ -145,7 +145,7 @@ test.each([
   const looks = new Looks(source);
   const { tr } = EditorState.create({ doc, selection: Selection.atEnd(doc) });
   tr.split(tr.selection.from);
-  putSlice(tr, withSharedNumbers(slice, tr.selection.$from, looks));
+  putSlice(tr, withSharedNumbers(slice, tr.selection.$from, looks), source);
   const labels = additionsTo(tr.doc, looks).map(({ attrs }) => attrs["data-label"]);
   expect(labels.map(label => label?.match(/\d/)?.[0])).toEqual(numbers);
 });
@@ -178,7 +178,7 @@ test.each<[what: string, from: string, to: string, target: string, wanted: strin
   const [looks, at] = [new Looks(source), places(doc)];
   const copied = sliceOf(TextSelection.create(doc, at[from] ?? 0, at[to]), source);
   const { tr } = EditorState.create({ doc, selection: TextSelection.create(doc, at[target] ?? 0) });
-  putSlice(tr, withNewNumbers(copied, tr.selection.$from, looks));
+  putSlice(tr, withNewNumbers(copied, tr.selection.$from, looks), source);
   const labels = new Map(additionsTo(tr.doc, looks).map(({ from, attrs }) => [from, attrs["data-label"]]));
   const lines: string[] = [];
   tr.doc.descendants((node, pos) => {

@@ -12,18 +12,20 @@ import { nodes, rPrOf } from "../model/schema.ts";
 import { additionsTo } from "../paging/labels.ts";
 import type { Looks } from "../showing/looks.ts";
 import { texts } from "../texts.ts";
+import { selectedCells } from "./cells.ts";
 import { pictureIdsIn } from "./parcel.ts";
 
 /** What the page shows before the items of lists, by their attributes: pieces of a paragraph have the same. */
 export type Labels = ReadonlyMap<Node["attrs"], string>;
 
 /** Those of the selected paragraphs, but not of one that is selected from its middle. */
-export function labelsIn({ $from }: Selection, looks: Looks): Labels {
+export function labelsIn(selection: Selection, looks: Looks): Labels {
+  const { $from } = selection;
   const { doc } = $from;
   const labels = new Map<Node["attrs"], string>();
   for (const { from, attrs } of additionsTo(doc, looks))
     if (attrs["data-label"]) labels.set(doc.nodeAt(from)?.attrs ?? {}, attrs["data-label"]);
-  if ($from.parentOffset > 0) labels.delete($from.parent.attrs);
+  if ($from.parentOffset > 0 && !selectedCells(selection)) labels.delete($from.parent.attrs);
   return labels;
 }
 

@@ -5,8 +5,11 @@ import { withWholeFields } from "../model/fields.ts";
 import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
+import { selectedCells } from "./cells.ts";
 import { deleteSelected, wholeRange } from "./deleting.ts";
+import { fillCells } from "./filling.ts";
 import { blankLine, withRoomAround } from "./insert.ts";
+import { tableOf } from "./table-parts.ts";
 
 /** The first and the last paragraph join the text that they are put into. */
 export function openSlice(blocks: readonly Node[]): Slice {
@@ -17,10 +20,15 @@ export function openSlice(blocks: readonly Node[]): Slice {
   );
 }
 
-/** What is selected, without the sections around it. Of a table that is selected in part come those rows. */
-export function sliceOf(selection: Selection, { context }: Source): Slice {
+/**
+ * What is selected, without the sections around it. Selected cells are a table of their own; of one that is selected
+ * together with text beside it come those rows.
+ */
+export function sliceOf(selection: Selection, source: Source): Slice {
   const { $from, $to } = selection;
   if ($from.sameParent($to)) return withWholeFields($from.doc.slice($from.pos, $to.pos));
+  const cells = selectedCells(selection);
+  if (cells) return withWholeFields(new Slice(Fragment.from(tableOf(cells, source)), 0, 0));
   const { from, to } = wholeRange(selection);
 
   /** The selected parts of a node's blocks; `start` is where its content begins. */
@@ -53,7 +61,7 @@ export function sliceOf(selection: Selection, { context }: Source): Slice {
       });
       if (selected > 0) rows.push(row.copy(Fragment.from(cells)));
     });
-    return withLooks(table.copy(Fragment.from(rows)), context);
+    return withLooks(table.copy(Fragment.from(rows)), source.context);
   }
 
   let depth = $from.sharedDepth($to.pos);
@@ -61,8 +69,10 @@ export function sliceOf(selection: Selection, { context }: Source): Slice {
   return withWholeFields(openSlice(blocksIn($from.node(depth), $from.start(depth))));
 }
 
-/** Puts a slice in the place of what is selected. */
-export function putSlice(tr: Transaction, slice: Slice): Transaction {
+/** Puts a slice in the place of what is selected; cells go into cells. */
+export function putSlice(tr: Transaction, slice: Slice, source: Source): Transaction {
+  const filled = fillCells(tr, asCopy(slice, tr.doc).content, source);
+  if (filled) return filled.scrollIntoView();
   deleteSelected(tr);
   const copy = asCopy(withRoom(slice, tr), tr.doc);
   return (putAbove(tr, copy) ?? tr.replaceSelection(copy)).scrollIntoView();

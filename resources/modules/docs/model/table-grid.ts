@@ -23,7 +23,11 @@ export interface Grid {
 
 const isFolded = (cell: Node) => /<w:hMerge(?![^>]*restart)/.test(cell.attrs.open);
 
-export function gridOf(table: Node): Grid {
+const grids = new WeakMap<Node, Grid>();
+
+export const gridOf = (table: Node): Grid => grids.getOrInsertComputed(table, readGrid);
+
+function readGrid(table: Node): Grid {
   const cells: Cell[] = [];
   const places: (Cell | undefined)[][] = table.children.map(() => []);
   const parts: (Cell | undefined)[][] = [];

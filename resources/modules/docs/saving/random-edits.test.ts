@@ -46,6 +46,9 @@ const commented = (id: number, text: string) =>
 const part = (kind: string, ...texts: string[]) =>
   `<w:${kind}s xmlns:w="w">${texts.map((text, id) => w(kind, `id="${id}"${text ? "" : ' type="separator"'}`, p(say(text)))).join("")}</w:${kind}s>`;
 
+const mergedCell = (text: string, merge: string) =>
+  tc(within("tcPr")(w("vMerge", `val="${merge}"`)), p(text && say(text)));
+
 const body = [
   p(say("Hà Nội, ngày "), field("DATE", say("5/9"))),
   p(field("PAGE", say("7")), field("SEQ", say("1")), say(" trang")),
@@ -56,6 +59,10 @@ const body = [
   p(edge("begin"), instruction("TOC"), edge("separate"), say("Mục lục")),
   p(say("Bài 1"), edge("end")),
   tbl(tr(tc(p(say("ô"), note("footnote", 3))), tc(p(w("fldSimple", 'instr="DATE"', say("6/9")))))),
+  tbl(
+    tr(mergedCell("gộp", "restart"), tc(p(say("8")))),
+    tr(mergedCell("", "continue"), tc(p(say("9")))),
+  ),
   p(w("bookmarkStart", 'id="5" name="a"'), say("cuối"), w("bookmarkEnd", 'id="5"')),
 ].join("");
 
@@ -210,7 +217,7 @@ test("what the page shows after random edits is what other programs read in the 
         copy();
         edit(next => deleteSelected(next));
       },
-      paste: () => clip && edit(next => putSlice(next, clip as Slice)),
+      paste: () => clip && edit(next => putSlice(next, clip as Slice, source)),
       split: () => edit(next => splitParagraph(next, looks)),
       join() {
         const { $from } = state.selection;

@@ -1,0 +1,79 @@
+import type { Node } from "prosemirror-model";
+import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import { expect, test } from "vitest";
+import { p, say, smallDocx, tbl, tc, tr, val, w } from "../../../../main/docx/testing.ts";
+import { rPrOf } from "../model/schema.ts";
+import { readSource, type Source } from "../model/source.ts";
+import { deleteSelected } from "./deleting.ts";
+import { formatRuns, typeChanges } from "./format.ts";
+import { putSlice, sliceOf } from "./slices.ts";
+
+/** A table of single letters: "." is an empty cell, "<" belongs to the cell before it and "^" to the one above. */
+function tableOf(rows: string): string {
+  const lines = rows.split(" ");
+  const cellAt = (row: number, column: number) => {
+    const letter = lines[row]?.[column] ?? "";
+    const width = /^<*/.exec(lines[row]?.slice(column + 1) ?? "")?.[0].length ?? 0;
+    const merge = letter === "^" ? "continue" : lines[row + 1]?.[column] === "^" && "restart";
+    const properties = [
+      width > 0 ? val("gridSpan", width + 1) : "",
+      merge ? val("vMerge", merge) : "",
+    ];
+    return letter === "<"
+      ? ""
+      : tc(w("tcPr", "", ...properties, ""), p(/\w/.test(letter) ? say(letter) : ""));
+  };
+  return tbl(
+    w("tblGrid", "", ...Array.from(lines[0] ?? "", () => w("gridCol", 'w="900"'))),
+    ...lines.map((line, row) => tr(...Array.from(line, (_, column) => cellAt(row, column)))),
+  );
+}
+
+/** Row by row, the text of each cell that is seen; bold letters as capitals. */
+function shown(table: Node): string {
+  const textOf = (cell: Node) => {
+    const letters: string[] = [];
+    cell.descendants(({ text, marks }) => {
+      if (text) letters.push(rPrOf(marks).includes("<w:b/>") ? text.toUpperCase() : text);
+    });
+    return letters.join("") || ".";
+  };
+  const seen = (row: Node) => row.children.filter(({ attrs }) => !attrs.look.hidden);
+  return table.children.map(row => seen(row).map(textOf).join("")).join(" ");
+}
+
+/** Selects from one letter to another. */
+function select(change: Transaction, letters: string): Transaction {
+  const places = Array.from(letters, letter => {
+    let place = 0;
+    change.doc.descendants((node, pos) => {
+      if (node.text === letter) place = pos;
+    });
+    return place;
+  });
+  return change.setSelection(TextSelection.create(change.doc, places[0] ?? 0, places[1]));
+}
+
+const copyTo = (target: string) => (change: Transaction, source: Source) => {
+  const slice = sliceOf(change.selection, source);
+  return putSlice(select(change, target), slice, source);
+};
+
+// biome-ignore format: a table
+test.each<[what: string, rows: string, selected: string, change: (tr: Transaction, source: Source) => unknown, after: string]>([
+  ["Delete empties a column", "abc def ghi", "bh", deleteSelected, "a.c d.f g.i"],
+  ["a block that is selected from its lower right end", "abc def ghi", "hd", deleteSelected, "abc ..f ..i"],
+  ["a merged cell comes with the rows that it covers", "abc d^f ghi", "ab", deleteSelected, "..c .f ghi"],
+  ["a merged cell comes with the columns that it covers", "ab< cde fgh", "de", deleteSelected, "ab c.. fgh"],
+  ["bold is for the column alone", "abc def ghi", "bh", change => formatRuns(change, typeChanges({ bold: true })), "aBc dEf gHi"],
+  ["a column goes into another", "abc def ghi", "bh", copyTo("c"), "abb dee ghh"],
+  ["rows are added where the table ends", "abc def ghi", "be", copyTo("i"), "abc def ghb ..e"],
+  ["columns are added where the table ends", "ab cd", "ab", copyTo("d"), "ab. cab"],
+  ["cells that land in a merged one stand there together", "abc d^f ghi", "cf", copyTo("b"), "acfc df ghi"],
+])("%s", async (_, rows, selected, change, after) => {
+  const { doc, source } = await readSource(await smallDocx(tableOf(rows) + p()));
+  const { tr: next } = EditorState.create({ doc });
+  change(select(next, selected), source);
+  next.doc.check();
+  expect(shown(next.doc.firstChild?.firstChild as Node)).toBe(after);
+});

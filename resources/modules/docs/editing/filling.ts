@@ -1,0 +1,72 @@
+/** Copied cells on their way into those of a table. */
+import type { Fragment, Node } from "prosemirror-model";
+import { Selection, type Transaction } from "prosemirror-state";
+import { nodes } from "../model/schema.ts";
+import type { Source } from "../model/source.ts";
+import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
+import { cellAround, selectedCells } from "./cells.ts";
+import { addColumns, addRows } from "./table-parts.ts";
+
+const isBlank = (block: Node) => block.isTextblock && block.content.size === 0;
+const widthOf = ({ places }: Grid) => Math.max(...places.map(({ length }) => length));
+
+/** The cells of which some blocks consist; nothing when other text stands beside them. */
+function onlyCells(blocks: Fragment): Grid | undefined {
+  const [table, ...others] = blocks.content.filter(block => !isBlank(block));
+  return table?.type === nodes.table && others.length === 0 ? gridOf(table) : undefined;
+}
+
+/**
+ * Puts copied cells into those of the table at the caret, from the first selected one on, and adds the rows and columns
+ * that they need. Nothing happens where there is no table, or where more than cells was copied.
+ */
+export function fillCells(
+  tr: Transaction,
+  blocks: Fragment,
+  source: Source,
+): Transaction | undefined {
+  const copied = onlyCells(blocks);
+  const selected = selectedCells(tr.selection);
+  const around = selected ? undefined : cellAround(tr.selection.$from);
+  const first = selected?.cells[0] ?? around?.cell;
+  const { start, grid } = selected ?? around ?? {};
+  if (!copied || !first || !start || !grid) return undefined;
+  const rows = first.row + copied.places.length - grid.places.length;
+  const columns = first.column + widthOf(copied) - widthOf(grid);
+  if (columns > 0) addColumns(tr, start - 1, columns, source);
+  if (rows > 0) addRows(tr, start - 1, rows, source);
+
+  const { places } = gridOf(tr.doc.nodeAt(start - 1) as Node);
+  const contents = new Map<Cell, Node[]>();
+  for (const { node, row, column } of copied.cells) {
+    const line = places[first.row + row];
+    // What has no cell of its own stands with what goes before it, so that nothing is lost.
+    const target = line?.[first.column + column] ?? line?.findLast(Boolean);
+    if (target) contents.set(target, [...(contents.get(target) ?? []), node]);
+  }
+  const filled = [...contents].sort(([one], [other]) => other.offset - one.offset);
+  let end = 0;
+  for (const [{ node, offset }, cells] of filled) {
+    const inside = start + offset + 1;
+    const before = tr.doc.content.size;
+    tr.replaceWith(inside, inside + node.content.size, contentOf(node, cells));
+    end = end
+      ? end + tr.doc.content.size - before
+      : inside + (tr.doc.nodeAt(inside - 1)?.content.size ?? 0);
+  }
+  return tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
+}
+
+/** What a cell holds once others are put into it: plain text takes the look of the paragraph that it replaces. */
+function contentOf(cell: Node, copies: readonly Node[]): Node[] {
+  const { attrs } = cell.children.find(child => child.isTextblock) ?? nodes.paragraph.create();
+  const written = copies.filter(({ children }) => !children.every(isBlank));
+  const blocks = written.flatMap(({ children }) => children);
+  if (blocks.length === 0) return [nodes.paragraph.create(attrs)];
+  return blocks.map((block, index) => {
+    if (!block.isTextblock) return block;
+    const { pPr, list } = block.attrs;
+    const place = index === 0 ? attrs : block.attrs;
+    return block.type.create({ ...place, pPr: pPr || attrs.pPr, list }, block.content);
+  });
+}

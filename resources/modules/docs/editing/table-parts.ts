@@ -1,0 +1,116 @@
+/** Tables that gain rows and columns, and parts of them that become tables of their own. */
+import { Fragment, type Node } from "prosemirror-model";
+import type { Transaction } from "prosemirror-state";
+import { sum } from "../../../../main/common/values.ts";
+import { ownAttribute, withAttributes } from "../../../../main/common/xml/patch.ts";
+import { nodes } from "../model/schema.ts";
+import type { Source } from "../model/source.ts";
+import { withLooks } from "../model/table-look.ts";
+import { frameOf, type SelectedCells } from "./cells.ts";
+
+const widthOf = (element: string) => Number.parseFloat(ownAttribute(element, "w:w") ?? "") || 0;
+
+/** The columns that the XML of a table names, as long as they are those that its cells have. */
+function columnsOf(open: string, count: number): readonly string[] | undefined {
+  const columns = open.match(/<w:gridCol\b[^>]*>/g);
+  return columns?.length === count ? columns : undefined;
+}
+
+/** The XML of a table or a cell with that share of its width, and those columns. */
+function resized(open: string, share: number, columns?: readonly string[]): string {
+  const width = open.replace(/<w:(?:tblW|tcW)\b[^>]*>/, element =>
+    withAttributes(element, { "w:w": widthOf(element) * share }),
+  );
+  return columns
+    ? width.replace(/<w:tblGrid>.*<\/w:tblGrid>/s, `<w:tblGrid>${columns.join("")}</w:tblGrid>`)
+    : width;
+}
+
+/** A row or a cell like another, without its text and what belongs to that one alone. */
+function emptied(node: Node, alone = /<w:(?:vMerge|tblHeader|ins|del)\b[^>]*\/>/g): Node {
+  if (node.isTextblock) return nodes.paragraph.create({ pPr: node.attrs.pPr });
+  const name = node.type === nodes.row ? "w:tr" : "w:tc";
+  const open = node.attrs.open.replace(/^<[^>]*>/, `<${name}>`).replace(alone, "");
+  const first = node.children.find(child => child.isTextblock);
+  return node.type.createAndFill(
+    { open },
+    node.type === nodes.row ? node.children.map(cell => emptied(cell)) : first && emptied(first),
+  ) as Node;
+}
+
+/** Adds rows like the last one to the end of a table. */
+export function addRows(tr: Transaction, pos: number, count: number, source: Source): Transaction {
+  const table = tr.doc.nodeAt(pos) as Node;
+  const rows = Array<Node>(count).fill(emptied(table.lastChild as Node));
+  const grown = withLooks(table.copy(table.content.append(Fragment.from(rows))), source.context);
+  return tr.insert(pos + table.nodeSize - 1, grown.children.slice(table.childCount));
+}
+
+/** Adds columns like the last one to a table. All of them share the width that it has. */
+export function addColumns(
+  tr: Transaction,
+  pos: number,
+  count: number,
+  { context }: Source,
+): Transaction {
+  const table = tr.doc.nodeAt(pos) as Node;
+  const { columns = [] } = table.attrs.look;
+  const written = columnsOf(table.attrs.open, columns.length);
+  const widths = written?.map(widthOf) ?? columns.map(() => 1);
+  const all = [...widths, ...Array<number>(count).fill(widths.at(-1) ?? 1)];
+  const share = sum(widths) / sum(all);
+  const narrower = (node: Node, content: Fragment) => {
+    const grid =
+      node.type === nodes.table && written
+        ? all.map(width => `<w:gridCol w:w="${Math.round(width * share)}"/>`)
+        : undefined;
+    const open = resized(node.attrs.open, node.type === nodes.cell ? share : 1, grid);
+    return node.type.create({ ...node.attrs, open }, content);
+  };
+  const rows = table.children.map(row => {
+    const last = emptied(row.lastChild as Node, /<w:(?:vMerge|hMerge|gridSpan)\b[^>]*\/>/g);
+    const cells = [...row.children, ...Array<Node>(count).fill(last)];
+    return row.copy(Fragment.from(cells.map(cell => narrower(cell, cell.content))));
+  });
+  const grown = withLooks(narrower(table, Fragment.from(rows)), context);
+  // Cells that stay are not written anew: others may be typing in them.
+  const start = tr.doc.resolve(pos + 1);
+  for (let index = table.childCount - 1; index >= 0; index--) {
+    const row = table.child(index);
+    const added = grown.child(index).children.slice(row.childCount);
+    tr.insert(start.posAtIndex(index) + row.nodeSize - 1, added);
+  }
+  const dress = (node: Node, at: number) => {
+    for (const name of ["open", "look"])
+      if (JSON.stringify(tr.doc.nodeAt(at)?.attrs[name]) !== JSON.stringify(node.attrs[name]))
+        tr.setNodeAttribute(at, name, node.attrs[name]);
+    return node.type !== nodes.cell;
+  };
+  dress(grown, pos);
+  grown.descendants((node, offset) => dress(node, pos + 1 + offset));
+  return tr;
+}
+
+/** The selected cells as a table of their own, as wide as they are. */
+export function tableOf(selected: SelectedCells, { context }: Source): Node {
+  const { table, grid, cells } = selected;
+  if (cells.length === grid.cells.length) return table;
+  const { top, left, bottom, right } = frameOf(cells);
+  const rows = grid.places.slice(top, bottom).map((places, index) => {
+    const row = table.child(top + index);
+    const found: Node[] = [];
+    for (let column = left; column < right; ) {
+      const cell = places[column];
+      const parts = row.children.filter((_, i) => cell && grid.parts[top + index]?.[i] === cell);
+      found.push(...(cell ? parts : [nodes.cell.createAndFill() as Node]));
+      column = cell ? cell.column + cell.width : column + 1;
+    }
+    const open = row.attrs.open.replace(/<w:(?:grid|w)(?:Before|After)\b[^>]*\/>/g, "");
+    return row.type.create({ ...row.attrs, open }, found);
+  });
+  const columns = columnsOf(table.attrs.open, table.attrs.look.columns?.length ?? 0);
+  const chosen = columns?.slice(left, right);
+  const share = columns && chosen ? sum(chosen.map(widthOf)) / sum(columns.map(widthOf)) || 1 : 1;
+  const open = resized(table.attrs.open, share, chosen);
+  return withLooks(table.type.create({ ...table.attrs, open }, rows), context);
+}
