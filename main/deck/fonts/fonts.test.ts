@@ -3,13 +3,13 @@ import { tmpdir } from "node:os";
 import { dirname, join, relative } from "node:path";
 import { afterAll, describe, expect, test } from "vitest";
 import { buildFontIndex } from "../../common/fonts/build-index.ts";
+import { BUNDLED_FONTS } from "../../common/fonts/bundled.ts";
 import { fontFile, table } from "../../common/fonts/testing.ts";
 import { FallbackMetrics, type FontStyle } from "../render/index.ts";
 import { FontFileMetrics } from "../render/metrics.ts";
 import { ComplexScripts } from "./complex-scripts.ts";
 import { extractFontFace, familiesInFontFile, listFontFaces, rankFaces } from "./faces.ts";
 import { metricsFace, type ParsedFont } from "./parsed-font.ts";
-import { BUNDLED_FONTS } from "./places.ts";
 import { PrivateFaces } from "./private-faces.ts";
 import { createFontMetrics } from "./provider.ts";
 import { FontResolver } from "./resolver.ts";
@@ -148,6 +148,20 @@ describe("measuring", () => {
       descent: expect.closeTo(26.9, 1),
       lineHeight: expect.closeTo(122.07),
     });
+  });
+
+  test.each([
+    [".VnTime", "Mét ng­êi häc", "Một người học"],
+    ["VNI-Times", "Moät ngöôøi hoïc", "Một người học"],
+  ])("takes those of %s for what they show, and a page is handed such a font", (...text) => {
+    const { metrics, privateFaces } = computer(["system/Times New Roman.ttf"]);
+    const [family, written, shown] = text;
+    const look = { kerning: false };
+    expect(metrics.measure(written, style(family, look))).toBe(
+      metrics.measure(shown, style("Times New Roman", look)),
+    );
+    expect(metrics.displayFamily(style(family), written)).toBe(family);
+    expect(privateFaces.list()).toMatchObject([{ family }]);
   });
 
   test("takes letters together with their marks", () => {

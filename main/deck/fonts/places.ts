@@ -1,8 +1,8 @@
 import { readdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import { attempt } from "../../common/attempt.ts";
+import { BUNDLED_FONTS } from "../../common/fonts/bundled.ts";
 import { fontFolders } from "../../common/fonts/index.ts";
 
 /** A folder of font files. A page cannot find the fonts of a private one by their names. */
@@ -20,8 +20,6 @@ export interface FontPlaces {
   /** Private too; each holds one folder for each family. */
   cloudRoots: string[];
 }
-
-export const BUNDLED_FONTS = fileURLToPath(new URL("../../../resources/fonts", import.meta.url));
 
 const MAC_ASSETS = "/System/Library/AssetsV2";
 const MAC_SUBSETS =

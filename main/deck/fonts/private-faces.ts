@@ -8,13 +8,24 @@ export interface PrivateFontFace extends Weighted {
   family: string;
 }
 
+const faceOf = (family: string, { bold, italic }: Weighted): PrivateFontFace => ({
+  id: `${family}|${Number(bold)}${Number(italic)}`,
+  ...{ family, bold, italic },
+});
+
 /** The faces that were measured with and that a page cannot find by name. None is ever forgotten. */
 export class PrivateFaces {
-  readonly #faces = new Map<string, { face: PrivateFontFace; path: string; offset: number }>();
+  readonly #faces = new Map<string, { face: PrivateFontFace; path?: string; offset: number }>();
 
-  add({ family, path, offset }: ResolvedFont, { bold, italic }: Weighted): void {
-    const id = `${family}|${Number(bold)}${Number(italic)}`;
-    this.#faces.set(id, { face: { id, family, bold, italic }, path, offset });
+  add({ family, path, offset }: ResolvedFont, look: Weighted): void {
+    const face = faceOf(family, look);
+    this.#faces.set(face.id, { face, path, offset });
+  }
+
+  /** One from before Unicode, which is no file here: the host of PDFs makes it for all pages. */
+  addMade(family: string, look: Weighted): void {
+    const face = faceOf(family, look);
+    this.#faces.set(face.id, { face, offset: 0 });
   }
 
   list(): PrivateFontFace[] {
@@ -22,7 +33,7 @@ export class PrivateFaces {
   }
 
   read(id: string): Uint8Array | null {
-    const place = this.#faces.get(id);
-    return (place && attempt(() => extractFontFace(place))) ?? null;
+    const { path, offset = 0 } = this.#faces.get(id) ?? {};
+    return (path && attempt(() => extractFontFace({ path, offset }))) || null;
   }
 }

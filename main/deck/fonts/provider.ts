@@ -1,4 +1,5 @@
 import { foldFontName } from "../../common/fonts/index.ts";
+import { fontForWords, vietnameseText } from "../../common/fonts/vietnamese-fonts.ts";
 import {
   FontFileMetrics,
   type FontMetricsProvider,
@@ -36,6 +37,8 @@ export function createFontMetrics(
       `${fontFamily}|${Number(bold)}${Number(italic)}|${substScript}`,
       () => {
         const resolved = resolver.resolve(style);
+        const made = resolved && !resolved.substituted ? undefined : madeInPlace(style);
+        if (made) return made;
         const found = resolved && handToPage(resolved, style);
         return (
           found && {
@@ -48,6 +51,32 @@ export function createFontMetrics(
     );
     last = { style, entry };
     return entry;
+  }
+
+  /**
+   * For a font from before Unicode that the computer lacks, a page gets one that shows the same letters: of the family
+   * that looks like it, or of the one that comes with the application.
+   */
+  function madeInPlace(request: FontRequest): Entry | undefined {
+    const { fontFamily: family, bold } = request;
+    const like = fontForWords(family)?.font;
+    const [own, ours] = [like, "Carlito"].map(
+      fontFamily => fontFamily && resolver.resolve({ ...request, fontFamily }),
+    );
+    const found = own && !own.substituted ? own : ours;
+    if (!like || !found) return undefined;
+    privateFaces.addMade(family, request);
+    const face = metricsFace(found.font, found.family, bold);
+    const shown = (text: string) => vietnameseText(text, family);
+    return {
+      face: {
+        ...face,
+        charToGlyphIndex: character => face.charToGlyphIndex?.(shown(character)) ?? 0,
+        getAdvanceWidth: (text, ...look) => face.getAdvanceWidth(shown(text), ...look),
+      },
+      family,
+      substituted: true,
+    };
   }
 
   /** Gives the font under the name by which a page will know it. */

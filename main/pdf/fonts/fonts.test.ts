@@ -1,7 +1,7 @@
 import { mkdtempDisposable, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { fontFile, table } from "../../common/fonts/testing.ts";
 import { decodedStream, dictAt, loadPdf, nameOf, PDFStream } from "../../common/pdf/index.ts";
 import { loadShaper } from "../../deck/fonts/shaper.ts";
@@ -9,7 +9,7 @@ import { pdfOf } from "../testing.ts";
 import { rewriteCffCharset } from "./cff.ts";
 import { coversText } from "./coverage.ts";
 import { fixOpenTypeFontFiles } from "./font-files.ts";
-import { relettered } from "./relettered.ts";
+import { fontInPlaceOf, relettered } from "./relettered.ts";
 import { faceOf, tableOf } from "./sfnt.ts";
 
 const words = (...values: number[]) =>
@@ -69,6 +69,17 @@ test.each([
   const programme = await readFile("resources/fonts/Carlito-Regular.ttf");
   expect(await widthOf(await relettered(programme, family), written)).toEqual(
     await widthOf(programme, shown),
+  );
+});
+
+test("where no font has the letters of an old one, ours is taken in its style", async () => {
+  const installed = vi
+    .spyOn(await import("./installed.ts"), "editFontFor")
+    .mockReturnValue(undefined);
+  const made = await fontInPlaceOf("VNI-Helve", true, false);
+  installed.mockRestore();
+  expect(await widthOf(Buffer.from(made ?? []), "Hoïc")).toEqual(
+    await widthOf(await readFile("resources/fonts/Carlito-Bold.ttf"), "Học"),
   );
 });
 

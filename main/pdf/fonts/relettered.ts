@@ -1,7 +1,10 @@
 /** Fonts of today in the place of those from before Unicode. */
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { BUNDLED_FONTS } from "../../common/fonts/bundled.ts";
 import { fontForWords, shownLetters } from "../../common/fonts/vietnamese-fonts.ts";
 import { glyphsOf } from "./coverage.ts";
-import { editFontFor, styleKey } from "./installed.ts";
+import { editFontFor, type StyleKey, styleKey } from "./installed.ts";
 import { tableOf, withTables } from "./sfnt.ts";
 import { subsetFont } from "./subset.ts";
 
@@ -20,11 +23,15 @@ const softHyphen = "\u00ad";
 /** A sign that those families lack. Its glyph is the one that gives way. */
 const unused = "¤";
 
+const ownStyles = { regular: "Regular", bold: "Bold", italic: "Italic", bolditalic: "BoldItalic" };
+const ownFont = (style: StyleKey) => join(BUNDLED_FONTS, `Carlito-${ownStyles[style]}.ttf`);
+
 const made = new Map<string, Promise<Uint8Array | null>>();
 
 /**
  * A font that shows texts as a family from before Unicode does: it looks like that one, and has the same letters under
- * the same codes. Null for any other family, and on a computer without a font that has these letters.
+ * the same codes. On a computer without such a font it is the one that comes with the application. Null for any other
+ * family.
  */
 export function fontInPlaceOf(
   family: string,
@@ -34,8 +41,9 @@ export function fontInPlaceOf(
   const style = styleKey(bold, italic);
   return made.getOrInsertComputed(`${style} ${family}`, async () => {
     const like = fontForWords(family)?.font.split(" ", 1)[0];
-    const programme = like && editFontFor(lettersOf(drawnBy(family)), like.toLowerCase(), style);
-    return programme ? relettered(programme, family) : null;
+    if (!like) return null;
+    const installed = editFontFor(lettersOf(drawnBy(family)), like.toLowerCase(), style);
+    return relettered(installed ?? (await readFile(ownFont(style))), family);
   });
 }
 

@@ -6,7 +6,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setDefaultCACertificates } from "node:tls";
 import { afterAll, beforeEach, expect, test } from "vitest";
-import { BUNDLED_FONTS } from "../../deck/fonts/places.ts";
+import { BUNDLED_FONTS } from "../../common/fonts/bundled.ts";
 import type { SlideRender } from "../../deck/render/index.ts";
 import { addText, nodesOf, onFirst, startHost, type TestHost } from "../testing.ts";
 import { userFontDir } from "./catalog.ts";

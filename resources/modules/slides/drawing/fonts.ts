@@ -2,7 +2,9 @@
 
 import type { OpenDeckResult } from "../../../../bridge/records/slides.ts";
 import { base64Of } from "../../../../main/common/base64.ts";
+import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import type { PrivateFontFace } from "../../../../main/deck/fonts/index.ts";
+import { host } from "../../common/host.ts";
 import { tavri } from "../tavri.ts";
 
 interface Face {
@@ -25,7 +27,11 @@ export async function loadFonts(sent?: OpenDeckResult["privateFaces"]): Promise<
 }
 
 async function load(needed: PrivateFontFace & { bytes?: Uint8Array | null }) {
-  const { id, family, bold, italic, bytes = await tavri.fonts.privateData(id) } = needed;
+  const { id, family, bold, italic } = needed;
+  const isMade = fontForWords(family) !== undefined;
+  const bytes =
+    needed.bytes ??
+    (await (isMade ? host.fontInPlaceOf(family, bold, italic) : tavri.fonts.privateData(id)));
   if (!bytes) return undefined;
   const look = { weight: bold ? "bold" : "normal", style: italic ? "italic" : "normal" };
   const face = { family, ...look, bytes: bytes as Face["bytes"] };
