@@ -1,4 +1,5 @@
 /** Laid-out text as real text: each word at its place, in reading order. */
+import { fontForWords } from "../../common/fonts/vietnamese-fonts.ts";
 import { escapeXmlText } from "../../common/xml/tags.ts";
 import {
   type LineRun,
@@ -28,8 +29,10 @@ const MOST_DEPTH_COPIES = 24;
 
 /** The CSS list of families in which text is drawn; whoever measures for a scene in a page uses it too. */
 export function fontStack(...families: string[]): string {
+  // One from before Unicode has no letters of today.
+  const all = families.flatMap(family => [family, fontForWords(family)?.font ?? []].flat());
   return [
-    ...families.map(family => `'${family.replace(/['\\\p{Cc}]/gu, " ")}'`),
+    ...all.map(family => `'${family.replace(/['\\\p{Cc}]/gu, " ")}'`),
     FALLBACK_FAMILIES,
   ].join(", ");
 }

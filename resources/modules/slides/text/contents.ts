@@ -16,7 +16,7 @@ import {
   type Piece,
 } from "../../common/copied/content.ts";
 import { type Item, itemsIn, textOf } from "../../common/copied/words.ts";
-import { hangingAt, numberHang, runAt } from "./formatting.ts";
+import { hangingAt, numberHang, runToType } from "./formatting.ts";
 import { piecesOf } from "./paragraphs.ts";
 import { attrsOf, type Look, type RunAttrs, runOf } from "./schema.ts";
 
@@ -75,10 +75,11 @@ const plain: Readonly<Record<ReturnType<typeof looksApart>[number], Look>> = {
 
 /** Puts contents in the selection's place, each paragraph after the first like the one it is in. */
 export function withContents(state: EditorState, blocks: readonly Block[]): Transaction {
-  const { field: _, ...here } = runAt(state).look;
+  const typed = runToType(state);
+  const { field: _, ...here } = typed.look;
   const apart = looksApart(blocks).map(name => plain[name]);
   const around: Look = Object.assign(here, ...apart);
-  const run: RunAttrs = { ...runAt(state), look: around };
+  const run: RunAttrs = { ...typed, look: around };
   const tr = state.tr.deleteSelection();
   for (const [i, { item, pieces }] of linesOf(blocks).entries()) {
     const { $from } = tr.selection;

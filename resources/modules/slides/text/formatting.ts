@@ -1,5 +1,6 @@
 /** What keys and commands do in the text that is being typed. */
 import type { Command, EditorState, Transaction } from "prosemirror-state";
+import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { EMU_PER_POINT } from "../../../../main/common/units.ts";
 import { attrsOf, type Format, type Look, type RunAttrs, runOf, schema } from "./schema.ts";
 
@@ -8,6 +9,13 @@ export function runAt({ selection, storedMarks, doc }: EditorState): RunAttrs {
   const $at = doc.resolve(Math.max(selection.from, 1));
   const marks = selection.empty ? (storedMarks ?? $at.marks()) : $at.nodeAfter?.marks;
   return (marks?.[0]?.attrs as RunAttrs | undefined) ?? attrsOf($at.parent).run;
+}
+
+/** The run of new words there. A font from before Unicode would show them as others: it gives way to one like it. */
+export function runToType(state: EditorState): RunAttrs {
+  const run = runAt(state);
+  const like = fontForWords(run.look.fontFamily ?? "");
+  return like ? { ...run, look: { ...run.look, fontFamily: like.font } } : run;
 }
 
 export function formatAt({ selection, doc }: EditorState): Format {
@@ -50,7 +58,7 @@ export function hangingAt(level: number, indent: number): Format {
 
 /** Types lines in the selection's place, each after the first as a paragraph like the one it is in. */
 export function withLines(state: EditorState, lines: readonly string[]): Transaction {
-  const run = runAt(state);
+  const run = runToType(state);
   const marks = [schema.mark("run", run)];
   const tr = state.tr.deleteSelection();
   for (const [i, line] of lines.entries()) {

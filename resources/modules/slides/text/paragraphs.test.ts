@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import { mergeEditParagraphs } from "../../../../main/deck/writers/text/merge.ts";
 import { hangingAt, numberHang, withFormat, withLines, withLook } from "./formatting.ts";
+import { lettersOfToday } from "./letters-of-today.ts";
 import { documentOf, editsOf } from "./paragraphs.ts";
 
 const themed = { color: "#1F4E79", colorFollowsTheme: true, cap: "all" } as const;
@@ -78,5 +79,16 @@ test("the first text of an empty paragraph has what the paragraph inherits, as i
   const { edits } = editsOf(type("Bài")(EditorState.create({ doc })).doc, present, origins);
   expect(mergeEditParagraphs(present, edits).paragraphs).toEqual([
     { runs: [{ ...firstRun, text: "Bài" }] },
+  ]);
+});
+
+test("words typed behind those from before Unicode have a font of today", () => {
+  const present = [{ runs: [{ text: "Häc ", fontFamily: ".VnTime" }] }];
+  const { doc, origins } = documentOf(present);
+  const state = EditorState.create({ doc, plugins: [lettersOfToday] });
+  const behind = state.apply(state.tr.setSelection(TextSelection.create(doc, 5)));
+  const { edits } = editsOf(behind.apply(behind.tr.insertText("hát")).doc, present, origins);
+  expect(mergeEditParagraphs(present, edits).paragraphs).toMatchObject([
+    { runs: [...(present[0]?.runs ?? []), { text: "hát", fontFamily: "Times New Roman" }] },
   ]);
 });
