@@ -18,6 +18,7 @@ import { texts as pageTexts } from "./texts.ts";
 import { requireArea } from "./workbook/areas.ts";
 import { calculate, followsClock } from "./workbook/calculation.ts";
 import { loadCells, mergeAt } from "./workbook/cells.ts";
+import { Question } from "./workbook/consent.ts";
 import { loadFormulas } from "./workbook/formulas.ts";
 import { withListsGrown } from "./workbook/list-growth.ts";
 import {
@@ -53,7 +54,18 @@ const texts = textsOf({
     "This file could not be saved with {step}, which was undone: {reason}",
   ],
   lastStep: ["bước vừa rồi", "the last step"],
+  goOn: ["Làm tiếp?", "Go on?"],
 });
+
+/** The user has said no to what a step asked her. */
+class Declined extends Error {}
+
+/** What waits for the user's yes or no. */
+export interface Asked {
+  readonly title: string;
+  readonly text: string;
+  readonly answer: (isYes: boolean) => void;
+}
 
 export interface Selection {
   /** The cell that takes what is typed. */
@@ -86,6 +98,7 @@ export class Session {
   draft?: Draft;
   /** The selected drawing. */
   visualId?: string;
+  asked?: Asked | undefined;
   /** The cells that the grid shows. */
   sight = rangeAt(origin, 50, 26);
   /** The cells that the grid is to bring into sight; the first of them, where not all fit. */
@@ -187,7 +200,20 @@ export class Session {
     announceChange();
   }
 
-  /** One step of undo, on the workbook as it is when its turn comes. */
+  /** Resolves with the user's answer. */
+  ask(title: string, text: string): Promise<boolean> {
+    const { promise, resolve } = Promise.withResolvers<boolean>();
+    const answer = (isYes: boolean) => {
+      this.asked = undefined;
+      announceChange();
+      resolve(isYes);
+    };
+    this.asked = { title, text, answer };
+    announceChange();
+    return promise;
+  }
+
+  /** One step of undo, on the workbook as it is when its turn comes. The user may be asked first. */
   async change(
     edit: (book: Book, sheet: Sheet) => Book | Promise<Book>,
     sheetId = this.sheet.id,
@@ -201,10 +227,27 @@ export class Session {
       const sheet = book.sheets.find(({ id }) => id === sheetId);
       return sheet ? edit(book, sheet) : book;
     };
-    const changeWithLists = async (book: Book) => withListsGrown(book, await change(book));
+    const agreed = new Set<string>();
+    const changeWithLists = async (before: Book) => {
+      const book = agreed.size ? { ...before, agreed } : before;
+      const after = await withListsGrown(book, await change(book));
+      return after === book ? before : { ...after, agreed: undefined };
+    };
+    const makeStep = async (): Promise<void> => {
+      try {
+        await this.store.change(changeWithLists, showPlace);
+      } catch (error) {
+        if (!(error instanceof Question)) throw error;
+        if (!(await this.ask(command ?? texts.goOn, error.message))) throw new Declined();
+        agreed.add(error.message);
+        await makeStep();
+      }
+    };
     try {
-      await this.store.change(changeWithLists, showPlace);
+      await makeStep();
     } catch (error) {
+      // What was typed comes back to be put right; a command has only not been run.
+      if (error instanceof Declined && command) return;
       this.#hasPassingRefusal = !command && !(error instanceof FileRefusal);
       if (!(error instanceof FileRefusal)) throw error;
       const step = command ? `“${command}”` : texts.lastStep;
@@ -302,11 +345,12 @@ export class Session {
 
 /** For what the user does without a command: a failure is told to her. */
 export function tellFailure(work: Promise<unknown>): void {
-  work.catch(error =>
+  work.catch(error => {
+    if (error instanceof Declined) return;
     notices.problem(
       error instanceof TakenBack ? error.message : failed(commonTexts.notDone, error),
-    ),
-  );
+    );
+  });
 }
 
 /** A selection takes in the merged areas that it touches. */

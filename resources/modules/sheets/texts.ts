@@ -36,6 +36,7 @@ export const texts = textsOf({
     "Such cells are underlined with red dots.",
   ],
   open: ["Mở bảng tính…", "Open a workbook…"],
+  goOn: ["Vẫn làm", "Go on"],
   cellContent: ["Nội dung ô", "Cell content"],
   address: ["Địa chỉ ô", "Cell address"],
   formulaBar: ["Thanh công thức", "Formula bar"],

@@ -8,6 +8,7 @@ import { FormulaBar } from "./grid/formula-bar.tsx";
 import { Grid } from "./grid/grid.tsx";
 import { SheetTabs } from "./grid/sheet-tabs.tsx";
 import { commitDraft } from "./grid/typing.ts";
+import { QuestionDialog } from "./question.tsx";
 import type { Session } from "./session.ts";
 import { texts } from "./texts.ts";
 
@@ -35,6 +36,7 @@ export function Workspace({ session }: { session: Session }) {
       <FormulaBar {...{ session, focusGrid }} />
       <Grid {...{ session, field }} menu={cellMenu} />
       <SheetTabs {...{ session, focusGrid }} />
+      {session.asked && <QuestionDialog {...session.asked} />}
     </DocumentFrame>
   );
 }

@@ -5,6 +5,7 @@ import { digitWidth, geometryOf } from "../grid/geometry.ts";
 import { fitColumns } from "../grid/sizes.ts";
 import { PIXELS_PER_POINT } from "../grid/text-measure.ts";
 import type { Session } from "../session.ts";
+import { requireRowsAlone } from "../workbook/beside.ts";
 import { boundedPart } from "../workbook/cells.ts";
 import { changeLines } from "../workbook/lines.ts";
 import { layoutOf } from "../workbook/model.ts";
@@ -49,9 +50,10 @@ export function lineCommands(session: Session): { everyday: Command[]; others: E
   const change = (...operations: Parameters<typeof changeLines>[1][]) =>
     session.changeSheet(sheet => operations.reduce(changeLines, sheet));
   const remove = (axis: Axis) =>
-    session.changeBook((book, sheet) =>
-      removeLines(book, sheet, axis, axis === "row" ? rows : columns),
-    );
+    session.changeBook((book, sheet) => {
+      if (axis === "row") requireRowsAlone(book, sheet, shownLines(sheet, axis, rows), range);
+      return removeLines(book, sheet, axis, axis === "row" ? rows : columns);
+    });
   const move = async (step: 1 | -1) => {
     const { index, count } = block("row");
     if (count <= rows.end - rows.start) throw refusal("hiddenRows");

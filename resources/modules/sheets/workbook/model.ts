@@ -152,6 +152,8 @@ export interface Book {
   readonly steps: number;
   /** Its formulas hold their results. */
   readonly isCalculated: boolean;
+  /** While a step is made: the questions to which the user has said yes. */
+  readonly agreed?: ReadonlySet<string> | undefined;
 }
 
 export function layoutOf(sheet: Sheet): Layout {

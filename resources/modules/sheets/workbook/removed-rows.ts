@@ -3,20 +3,12 @@
  * there, and another sheet keeps the line of a pupil who has left. Whatever else reads them stops the deletion.
  */
 import { replaceReferences } from "../../../../main/workbook/references/formula.ts";
-import {
-  isSameSheet,
-  mapReferences,
-  translateFormula,
-} from "../../../../main/workbook/references/index.ts";
-import {
-  type Coordinate,
-  formatReference,
-  parseReference,
-} from "../../../../main/workbook/references/reference.ts";
+import { translateFormula } from "../../../../main/workbook/references/index.ts";
 import { cellAt, formulaCells, holding, mapCells, type PlacedCell, withCells } from "./cells.ts";
 import { asksForTime } from "./formulas.ts";
 import { type Book, type Cell, type CellValue, type Sheet, withSheet } from "./model.ts";
 import { numbers, rangeAt } from "./ranges.ts";
+import { type Read, readingRows, readsOf } from "./rows-read.ts";
 import { refusal } from "./texts.ts";
 
 /** Rows that are deleted together, by their places before that. */
@@ -40,45 +32,6 @@ export function leavingRows(book: Book, sheet: Sheet, gaps: readonly Gap[]): Boo
 
 const lastOf = ({ index, count }: Gap) => index + count - 1;
 const isIn = (gap: Gap, row: number) => row >= gap.index && row < gap.index + gap.count;
-
-/** What a formula reads of one row of a sheet: a cell, or several side by side. */
-interface Read {
-  readonly row: Coordinate;
-  readonly columns: string;
-}
-
-/**
- * A formula with other rows for what it reads of single rows of a sheet, where `change` gives them. `home`: the sheet in
- * which it stands.
- */
-function readingRows(
-  formula: string,
-  home: Sheet,
-  sheet: Sheet,
-  change: (read: Read) => number | undefined,
-): string {
-  return mapReferences(formula, (reference, name) => {
-    const corners = isSameSheet(name ?? home.name, sheet.name) ? parseReference(reference) : [];
-    const row = corners?.[0]?.row;
-    if (!row || !corners?.every(corner => corner.column && corner.row?.index === row.index))
-      return reference;
-    const columns = corners.map(({ column }) => column?.index).join(":");
-    const index = change({ row, columns });
-    if (index === undefined) return reference;
-    return formatReference(
-      corners.map(one => ({ ...one, row: { fixed: !!one.row?.fixed, index } })),
-    );
-  });
-}
-
-function readsOf(formula: string, home: Sheet, sheet: Sheet): Read[] {
-  const reads: Read[] = [];
-  readingRows(formula, home, sheet, read => {
-    reads.push(read);
-    return undefined;
-  });
-  return reads;
-}
 
 const formulaAt = (sheet: Sheet, row: number, column: number) =>
   row < 0 ? undefined : cellAt(sheet, { row, column })?.formula;

@@ -1,0 +1,48 @@
+/** Which single rows of a sheet a formula reads: those of one pupil, not of the class. */
+import { isSameSheet, mapReferences } from "../../../../main/workbook/references/index.ts";
+import {
+  type Coordinate,
+  formatReference,
+  parseReference,
+} from "../../../../main/workbook/references/reference.ts";
+import type { Sheet } from "./model.ts";
+
+/** What a formula reads of one row of a sheet: a cell, or several side by side. */
+export interface Read {
+  readonly row: Coordinate;
+  readonly columns: string;
+}
+
+/**
+ * A formula with other rows for what it reads of single rows of a sheet, where `change` gives them. `home`: the sheet in
+ * which it stands.
+ */
+export function readingRows(
+  formula: string,
+  home: Sheet,
+  sheet: Sheet,
+  change: (read: Read) => number | undefined,
+): string {
+  return mapReferences(formula, (reference, name) => {
+    const corners = isSameSheet(name ?? home.name, sheet.name) ? parseReference(reference) : [];
+    const row = corners?.[0]?.row;
+    if (!row || !corners?.every(corner => corner.column && corner.row?.index === row.index))
+      return reference;
+    const columns = corners.map(({ column }) => column?.index).join(":");
+    const index = change({ row, columns });
+    if (index === undefined) return reference;
+    return formatReference(
+      corners.map(one => ({ ...one, row: { fixed: !!one.row?.fixed, index } })),
+    );
+  });
+}
+
+/** What a formula that stands in `home` reads of single rows of a sheet. */
+export function readsOf(formula: string, home: Sheet, sheet: Sheet): Read[] {
+  const reads: Read[] = [];
+  readingRows(formula, home, sheet, read => {
+    reads.push(read);
+    return undefined;
+  });
+  return reads;
+}
