@@ -63,7 +63,9 @@ async function openSession(file = parts): Promise<Session> {
             : () => {},
       ]),
     );
-  return new Session(bookOf(tab.file));
+  const session = new Session(bookOf(tab.file));
+  session.ask = async () => true;
+  return session;
 }
 
 async function openNamedCell(): Promise<Session> {
@@ -162,8 +164,8 @@ async function take(session: Session, { kind, sheet: index, row, column, height,
         }),
       );
     case "sort":
-      return session.changeSheet((home, range, book) =>
-        sortRows(book, home, range, column, "falling"),
+      return session.changeBook((book, home) =>
+        sortRows(book, home, session.selection.range, column, "falling"),
       );
     case "merge":
       return session.changeSheet(mergeCells);

@@ -7,6 +7,7 @@ import { headingAt, listAt, runningColumns } from "../workbook/list.ts";
 import { contains, isWholeColumns, numbers, widthOf } from "../workbook/ranges.ts";
 import { sortRows } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
+import { requireUnprotected } from "../workbook/writing.ts";
 import { selectedList } from "./selected.ts";
 
 const texts = textsOf({
@@ -55,7 +56,8 @@ export function sortCommand(session: Session): Command {
       };
     },
     run: ({ column, order, area }) =>
-      session.changeSheet((sheet, _, book) => {
+      session.changeBook((book, sheet) => {
+        requireUnprotected(sheet);
         const typed = requireRange(book, sheet, area);
         const range = isWholeColumns(typed)
           ? listAt(book, sheet, typed).rows

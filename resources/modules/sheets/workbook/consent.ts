@@ -7,6 +7,10 @@ const questions = textsOf({
     "Cùng hàng đó còn có {others}, sẽ mất theo.",
     "The same row also has {others}, which would go with it.",
   ],
+  partsMarks: [
+    "Trang tính “{sheet}” lấy tên từ danh sách này. Những gì gõ cạnh các tên đó sẽ đứng cạnh tên khác.",
+    "The sheet “{sheet}” takes names from this list. What was typed beside them there would stand beside other names.",
+  ],
 });
 
 /** Ends a step that is to be made anew once the user has said yes to this. */

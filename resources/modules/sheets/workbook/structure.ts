@@ -40,6 +40,7 @@ import {
   type SheetOperation,
   withSheet,
 } from "./model.ts";
+import { withMarksFollowing } from "./own-marks.ts";
 import { numbers, rangeAt, sizeOf } from "./ranges.ts";
 import { leavingRows } from "./removed-rows.ts";
 import { deltaOf, inFormat } from "./styles.ts";
@@ -82,7 +83,14 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
   const [only] = operations;
   const bringsRows = only?.kind === "insert-rows" || only?.kind === "take-rows";
   const grown = followed.sheets.find(({ id }) => id === sheet.id);
-  return bringsRows && grown ? withSheet(followed, withTableFormulas(grown, only)) : followed;
+  const after =
+    bringsRows && grown ? withSheet(followed, withTableFormulas(grown, only)) : followed;
+  if (shifts.some(({ axis }) => axis === "column")) return after;
+  return withMarksFollowing(withSheet(book, sheet), after, sheet.id, place => {
+    let row: number | null = place.row;
+    for (const shift of shifts) row = row === null ? null : shiftIndex(row, shift);
+    return row === null ? null : { ...place, row };
+  });
 }
 
 /** Where the headings of a filter are deleted, the row below takes their place, which no filter hides. */

@@ -535,7 +535,7 @@ test.each([
       notes: [{ ...at("A2"), author: "", text: "Lớp trưởng" }],
       links: [{ ...at("B2"), target: "#Tong!A1" }],
     });
-    const sorted = sortRows(pupils, sheet, range("A2:C4"), column, order);
+    const sorted = first(sortRows(pupils, sheet, range("A2:C4"), column, order));
     const inputs = (...refs: string[]) =>
       refs.map(ref => inputAt(pupils, sorted, at(ref))).join(", ");
     expect(inputs("A2", "A3", "A4")).toBe(names);
@@ -552,7 +552,7 @@ test.each([
 
 test("sorting leaves running numbers standing, also when the pupil added last has none", async () => {
   const numbered = await bookOfRows(host, "1 | Vy\n=A1+1 | Bình\n=A2+1 | Dũng\n | An");
-  const sorted = sortRows(numbered, first(numbered), range("A1:B4"), 1, "rising");
+  const sorted = first(sortRows(numbered, first(numbered), range("A1:B4"), 1, "rising"));
   const inputs = ["A1", "A2", "A3", "A4", "B1", "B4"].map(ref =>
     inputAt(numbered, sorted, at(ref)),
   );
@@ -576,12 +576,12 @@ test.each([
   const absences = await bookOfRows(host, rows);
   const sort = () => sortRows(absences, first(absences), range(area), 2, "rising");
   if (reason) expect(sort).toThrow(reason);
-  else expect(valueAt(sort(), at("C1"))).toBe("P");
+  else expect(valueAt(first(sort()), at("C1"))).toBe("P");
 });
 
 test("a save keeps the step before a sorting", () => {
   const sorted = sortRows(pupils, first(pupils), range("A2:C4"), 0, "rising");
-  expect(differInCellsAlone(pupils, withSheet(pupils, sorted))).toBe(true);
+  expect(differInCellsAlone(pupils, sorted)).toBe(true);
 });
 
 test("nothing is sorted that would lead a formula off the sheet", () => {

@@ -1,0 +1,112 @@
+import { expect, test, vi } from "vitest";
+import { cellAt } from "./cells.ts";
+import { Question } from "./consent.ts";
+import type { Book, Sheet } from "./model.ts";
+import { numbers } from "./ranges.ts";
+import { sortRows } from "./sorting.ts";
+import { removeLines, shiftLines } from "./structure.ts";
+import { openBook, range } from "./testing.ts";
+
+const host = vi.hoisted(() => {
+  const tavri = { language: async () => "vi", workbook: {} };
+  return Object.assign(globalThis, { tavri }).tavri;
+});
+
+/** Six pupils from row 3 on, the last with the best mark and the first with the next. */
+const names = ["An", "Bình", "Chi", "Dũng", "Em", "Giang"];
+const pupils = {
+  ...{ A2: "STT", B2: "Họ tên", C2: "TB" },
+  ...Object.fromEntries(
+    names.flatMap((name, i) => [
+      [`A${i + 3}`, i ? `=A${i + 2}+1` : 1],
+      [`B${i + 3}`, name],
+      [`C${i + 3}`, [8, 4, 5, 6, 7, 9][i] ?? 0],
+    ]),
+  ),
+};
+
+/** A list from row 3 on, with so many lines; "#" stands for the row, and each has a mark of its own. */
+const list = (lines: number, cells: Record<string, string | number>, marks = "C") => ({
+  ...{ A2: "STT", B2: "Họ tên", [`${marks}2`]: "HK2" },
+  ...Object.fromEntries(
+    numbers(3, lines + 2).flatMap(row => [
+      ...Object.entries(cells).map(([column, text]) => [
+        `${column}${row}`,
+        typeof text === "number" ? text + row : text.replaceAll("#", String(row)),
+      ]),
+      [`${marks}${row}`, names[row - 3] ? `điểm ${names[row - 3]}` : ""],
+    ]),
+  ),
+});
+const byReference = { A: -2, B: "=HK1!B#" };
+const byNumber = { A: -2, B: '=IFERROR(INDEX(HK1!$B$3:$B$8,A#),"")' };
+
+const steps = {
+  sorted: (book: Book) => sortRows(book, first(book), range("A3:C8"), 2, "falling"),
+  grown: (book: Book) => shiftLines(book, first(book), { kind: "insert-rows", index: 3, count: 1 }),
+  shrunk: (book: Book) => removeLines(book, first(book), "row", { start: 3, end: 3 }),
+  exchanged: (book: Book) =>
+    shiftLines(book, first(book), { kind: "move-rows", index: 2, count: 1, before: 4 }),
+};
+const first = (book: Book) => book.sheets[0] as Sheet;
+const marksIn = (sheet: Sheet | undefined, column: number) =>
+  numbers(2, 9).map(row => {
+    const value = sheet && cellAt(sheet, { row, column })?.value;
+    return typeof value === "string" ? value.replace("điểm ", "") : "";
+  });
+
+test.each<[string, keyof typeof steps, Record<string, string | number>, string]>([
+  ["names by reference", "sorted", list(6, byReference), "Giang An Em Dũng Chi Bình"],
+  [
+    "names by reference, behind an empty column,",
+    "sorted",
+    list(6, byReference, "D"),
+    "Giang An Em Dũng Chi Bình",
+  ],
+  ["names by number", "sorted", list(6, byNumber), "Giang An Em Dũng Chi Bình"],
+  ["names by number, and a line left", "grown", list(7, byNumber), "An  Bình Chi Dũng Em Giang"],
+  ["names by number", "shrunk", list(6, byNumber), "An Chi Dũng Em Giang"],
+  ["names by number", "exchanged", list(6, byNumber), "Bình An Chi Dũng Em Giang"],
+  ["names by reference", "grown", list(6, byReference), "An Bình Chi Dũng Em Giang"],
+  ["the first three places", "sorted", list(3, byReference), "An Bình Chi"],
+])(
+  "marks beside %s stay with their pupils when the other list is %s",
+  async (_, step, HK2, marks) => {
+    const book = await openBook(host, { HK1: pupils, HK2 });
+    const after = steps[step](book);
+    expect(
+      marksIn(after.sheets[1], HK2.D3 ? 3 : 2)
+        .join(" ")
+        .trimEnd(),
+    ).toBe(marks);
+    expect(cellAt(after.sheets[1] as Sheet, { row: 3, column: 0 })?.value).toBe(2);
+  },
+);
+
+test.each<[string, keyof typeof steps, Record<string, string | number>]>([
+  ["lacks a pupil", "sorted", list(5, byReference)],
+  ["has no line left for the last", "grown", list(6, byNumber)],
+])("the user is asked before a list that %s parts marks from their names", async (_, step, HK2) => {
+  const book = await openBook(host, { HK1: pupils, HK2 });
+  const ask = () => steps[step](book);
+  expect(ask).toThrow(Question);
+  expect(ask).toThrow("“HK2”");
+});
+
+test("marks stay with their pupils in a second list beside, and on sheets that read one another", async () => {
+  const beside = list(6, { E: "=B#" }, "F");
+  const book = await openBook(host, {
+    HK1: {
+      ...beside,
+      ...pupils,
+      ...Object.fromEntries(numbers(3, 8).map(row => [`G${row}`, `=HK2!C${row}`])),
+    },
+    HK2: list(6, byReference),
+    CN: list(6, { A: -2, B: "=HK2!B#", C: "=HK2!C#" }, "D"),
+  });
+  const [HK1, HK2, CN] = steps.sorted(book).sheets;
+  const sorted = "Giang An Em Dũng Chi Bình";
+  expect(
+    [marksIn(HK1, 5), marksIn(HK2, 2), marksIn(CN, 3)].map(all => all.join(" ").trim()),
+  ).toEqual([sorted, sorted, sorted]);
+});
