@@ -62,7 +62,10 @@ export function lineCommands(session: Session): { everyday: Command[]; others: E
     const by = neighbour - (step < 0 ? rows.start : rows.end);
     if (!by) return;
     const before = step < 0 ? neighbour : neighbour + 1;
+    const { steps } = book;
     await shift({ kind: "move-rows", index, count, before });
+    // She may have been asked, and said no.
+    if (session.book.steps === steps) return;
     session.select(
       { ...active, row: active.row + by },
       { ...reach, row: reach.row + by },

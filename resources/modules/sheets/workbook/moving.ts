@@ -26,6 +26,7 @@ import {
   withSheet,
 } from "./model.ts";
 import { withLayoutMoved } from "./moved-layout.ts";
+import { withMarksFollowing } from "./own-marks.ts";
 import { contains, heightOf, parseArea, rangeAt, widthOf } from "./ranges.ts";
 import { clearFormats } from "./styles.ts";
 import { refusal } from "./texts.ts";
@@ -76,9 +77,15 @@ export function moveCells(
     });
   });
   const told = asChanges(moved, followed);
-  return holdsClass(book, sheet, range)
+  const after = holdsClass(book, sheet, range)
     ? withLayoutMoved(told, { sheet, range }, to, target)
     : told;
+  if (target.id !== sheet.id) return after;
+  return withMarksFollowing(book, after, sheet.id, place => {
+    const [down, right] = [to.row - range.startRow, to.column - range.startColumn];
+    if (contains(range, place)) return { row: place.row + down, column: place.column + right };
+    return contains(goal, place) ? null : place;
+  });
 }
 
 /** A table stays where it is, and without its headings nothing would find its columns. */

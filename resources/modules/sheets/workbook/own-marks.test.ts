@@ -2,10 +2,11 @@ import { expect, test, vi } from "vitest";
 import { cellAt } from "./cells.ts";
 import { Question } from "./consent.ts";
 import type { Book, Sheet } from "./model.ts";
+import { moveCells } from "./moving.ts";
 import { numbers } from "./ranges.ts";
 import { sortRows } from "./sorting.ts";
 import { removeLines, shiftLines } from "./structure.ts";
-import { openBook, range } from "./testing.ts";
+import { at, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };
@@ -45,6 +46,10 @@ const steps = {
   sorted: (book: Book) => sortRows(book, first(book), range("A3:C8"), 2, "falling"),
   grown: (book: Book) => shiftLines(book, first(book), { kind: "insert-rows", index: 3, count: 1 }),
   shrunk: (book: Book) => removeLines(book, first(book), "row", { start: 3, end: 3 }),
+  "cut and pasted": (book: Book) => {
+    const grown = steps.grown(book);
+    return moveCells(grown, { sheet: first(grown), range: range("B6:C6") }, at("B4"));
+  },
   exchanged: (book: Book) =>
     shiftLines(book, first(book), { kind: "move-rows", index: 2, count: 1, before: 4 }),
 };
@@ -66,6 +71,7 @@ test.each<[string, keyof typeof steps, Record<string, string | number>, string]>
   ["names by number", "sorted", list(6, byNumber), "Giang An Em Dũng Chi Bình"],
   ["names by number, and a line left", "grown", list(7, byNumber), "An  Bình Chi Dũng Em Giang"],
   ["names by number", "shrunk", list(6, byNumber), "An Chi Dũng Em Giang"],
+  ["names by number", "cut and pasted", list(7, byNumber), "An Chi Bình  Dũng Em Giang"],
   ["names by number", "exchanged", list(6, byNumber), "Bình An Chi Dũng Em Giang"],
   ["names by reference", "grown", list(6, byReference), "An Bình Chi Dũng Em Giang"],
   ["the first three places", "sorted", list(3, byReference), "An Bình Chi"],
