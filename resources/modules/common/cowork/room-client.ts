@@ -76,6 +76,7 @@ export class RoomClient {
   /** The room's text is this page's, which nobody could read before. */
   #hasBegunAnew = false;
   #selection: BlockRange = { tu: 0, den: 0 };
+  #hasSteppedOut = false;
   #failures = 0;
   #turn = Promise.resolve();
 
@@ -109,6 +110,24 @@ export class RoomClient {
   select(selection: BlockRange): void {
     this.#selection = selection;
     if (this.#state === "inside") this.#say({ t: "hien-dien", selection });
+  }
+
+  /** Nobody else has been heard, and the room has all that was sent. */
+  get isAlone(): boolean {
+    const { people } = this.#presence;
+    return this.#state === "inside" && !people.length && this.#sentAt === undefined;
+  }
+
+  /** Until her next save, and for what the others could not be told: only who is alone leaves so. False for all others. */
+  stepOut(): boolean {
+    if (!this.isAlone) return false;
+    this.#hasSteppedOut = true;
+    this.leave();
+    return true;
+  }
+
+  get hasSteppedOut(): boolean {
+    return this.#hasSteppedOut;
   }
 
   leave(): void {

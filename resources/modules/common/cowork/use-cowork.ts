@@ -30,6 +30,8 @@ export interface Cowork {
   readonly room: RoomClient | undefined;
   readonly hasFile: boolean;
   join(): void;
+  /** To be called after a save: whoever has stepped out of the room goes in again with this file. */
+  comeBack(saved: string): void;
   /** Joins too. Fails with what the user should read. */
   invite(guest: string): Promise<void>;
 }
@@ -50,6 +52,7 @@ export function useCowork(options: CoworkOptions): Cowork {
   const latest = useRef(options);
   latest.current = options;
   const room = useRef<RoomClient>(undefined);
+  const left = useRef<RoomClient>(undefined);
   const [seen, setSeen] = useState<Pick<Cowork, "state" | "people" | "room">>({
     state: "outside",
     people: [],
@@ -60,7 +63,7 @@ export function useCowork(options: CoworkOptions): Cowork {
     const { path, work, ticket } = latest.current;
     // Whoever went in while the gateway was away is alone there.
     if (isAwaited && room.current?.isOnThisComputer) room.current.leave();
-    if (!path || room.current) return;
+    if (!path || room.current) return undefined;
     const entered = new RoomClient({
       isAwaited,
       work: work(),
@@ -68,6 +71,7 @@ export function useCowork(options: CoworkOptions): Cowork {
       hasReplaced: files => host.cowork.hasReplaced(files),
       changed(state, people) {
         room.current = state === "outside" ? undefined : entered;
+        if (entered.hasSteppedOut) left.current = entered;
         setSeen({ state, people, room: room.current });
       },
       failed(error) {
@@ -77,6 +81,7 @@ export function useCowork(options: CoworkOptions): Cowork {
     });
     room.current = entered;
     setSeen({ state: "joining", people: [], room: entered });
+    return entered;
   });
 
   useEffect(() => {
@@ -89,28 +94,36 @@ export function useCowork(options: CoworkOptions): Cowork {
     return () => {
       visit.abort();
       leave();
+      left.current = undefined;
     };
   }, [path, enter]);
-  const join = () => enter(false);
+  const join = () => void enter(false);
+  const comeBack = (saved: string) => {
+    const before = left.current;
+    left.current = undefined;
+    if (!before || room.current) return;
+    void enter(true)?.noteSave(saved, before.version);
+  };
 
   async function invite(guest: string): Promise<void> {
     const answer = await host.cowork.invite(path ?? "", guest);
     if (!answer.ok) throw errorOf(answer);
     join();
   }
-  return { ...seen, hasFile: path !== null, join, invite };
+  return { ...seen, hasFile: path !== null, join, comeBack, invite };
 }
 
 /** A document for `useSaving` whose room hears which file holds what everybody sees. */
-export function savedInRoom(document: SavedDocument, { room }: Cowork): SavedDocument {
+export function savedInRoom(document: SavedDocument, { room, comeBack }: Cowork): SavedDocument {
   return {
     isDirty: () => document.isDirty(),
     settle: async () => document.settle?.(),
     async write(way) {
       const upTo = room?.version ?? 0;
       const isWritten = await document.write(way);
-      const file = isWritten && room && (await host.cowork.savedFile());
-      if (file) await room.noteSave(file, upTo);
+      const file = isWritten && (await host.cowork.savedFile());
+      if (file && room) await room.noteSave(file, upTo);
+      else if (file) comeBack(file);
       return isWritten;
     },
   };

@@ -1,4 +1,5 @@
 import { worded } from "../../common/index.ts";
+import { stepOut } from "../cowork/relay.ts";
 import { changeNow, inTurn, type Reply } from "../deck/changes.ts";
 import { endDraft, isTyping, settleDraft } from "../deck/draft.ts";
 import { leaveMasterView } from "../deck/edit.ts";
@@ -42,5 +43,5 @@ export function elementAt(slideIndex: number, id: string) {
 
 /** For what no op describes. */
 export function refuseInRoom(): void {
-  if (deck.now.isShared) throw new Error("This cannot be done while others edit the deck too.");
+  if (!stepOut()) throw new Error("This cannot be done while others edit the deck too.");
 }

@@ -17,6 +17,7 @@ import {
   worded,
 } from "../../common/index.ts";
 import { putContents } from "../contents/put.ts";
+import { isAlone, stepOut } from "../cowork/relay.ts";
 import { inTurn, isChanging, meantBy } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
 import {
@@ -136,8 +137,9 @@ export function editMenu(c: Context): Entry[] {
     ...historyCommands(c),
     {
       label: say("Về trước lần sửa gần nhất của Pirro", "Go back to before Pirro's last change"),
-      when: onSlide && !c.isShared && beforeAgent !== undefined,
+      when: onSlide && isAlone() && beforeAgent !== undefined,
       run() {
+        if (!stepOut()) return notices.note(texts.noUndoInRoom);
         deck.set({ beforeAgent: undefined });
         return deckEdit(() => tavri.history.restoreSnapshot(beforeAgent as number));
       },

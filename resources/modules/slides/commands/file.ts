@@ -15,6 +15,7 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
+import { isAlone } from "../cowork/relay.ts";
 import { endDraft } from "../deck/draft.ts";
 import { deckTitle, showDeck } from "../deck/file.ts";
 import { withPictures } from "../deck/pictures.ts";
@@ -32,14 +33,7 @@ const printLayouts = textsOf<PrintLayout>({
 });
 const orientations = textsOf({ portrait: ["Dọc", "Portrait"], landscape: ["Ngang", "Landscape"] });
 
-export function fileMenu({
-  onSlide,
-  isOpen,
-  isShared,
-  path,
-  saving,
-  savesOnClose,
-}: Context): Entry[] {
+export function fileMenu({ onSlide, isOpen, path, saving, savesOnClose }: Context): Entry[] {
   /** The host would drop unsaved work without a question. */
   const open = async (ask: () => Promise<OpenDeckResult | null>) => {
     await endDraft();
@@ -47,7 +41,7 @@ export function fileMenu({
     const opened = await ask();
     if (opened) await showDeck(opened);
   };
-  const when = isOpen && !isShared;
+  const when = isOpen && isAlone();
   return [
     {
       label: say("Lưu và mở tệp khác…", "Save and open another file…"),

@@ -270,6 +270,12 @@ class Speaker extends Person {
     const { change, tavri } = this.#page;
     await change(tavri.history.undo);
   }
+  /** For what no op describes. */
+  stepsOut(): void {
+    expect(this.#page.stepOut()).toBe(true);
+    this.visit = undefined;
+    this.#stop = undefined;
+  }
   async adds(text: string): Promise<void> {
     const { change, tavri } = this.#page;
     await change(() => tavri.slides.addBlank({ ...onFirst, sourceIndex: 0 }));
@@ -342,6 +348,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "an earlier version is put back after a meeting",
     "lan opens. lan joins. lan writes a. lan saves. lan leaves. lan restores. minh opens. minh joins. minh writes b. lan opens. lan joins.",
     "một b",
+  ],
+  [
+    "whoever is alone undoes outside, and is back when she has saved",
+    "lan opens. lan joins. lan writes a. lan saves. lan writes b. lan stepsOut. lan undoes. lan saves. lan joins. minh opens. minh joins. minh writes c.",
+    "một a c",
   ],
   [
     "somebody returns with an open master",

@@ -51,6 +51,8 @@ class SharedDeck implements SharedWork {
   #isShared = false;
   /** The deck's revision when its user left, if the room had all of it. */
   #left: number | undefined;
+  /** Its user has stepped out, and her deck has all that the room had then. */
+  #isAhead = false;
 
   /** Gives whether the deck was as its user left it when she went in. */
   #entry: Promise<boolean> | undefined;
@@ -85,6 +87,10 @@ class SharedDeck implements SharedWork {
     });
   }
 
+  stepOut(): void {
+    this.#isAhead = this.#isShared;
+  }
+
   async begin({ base, log, isFirst, isSaved, isReplaced }: RoomStart): Promise<void> {
     await sendDraft();
     const history = [
@@ -98,18 +104,27 @@ class SharedDeck implements SharedWork {
     }
     const isAsLeft = await (this.#entry ?? this.enter());
     this.#entry = undefined;
+    // Nobody has written since: the room goes on with her deck, whatever was done to it outside.
+    const isAhead = this.#isAhead && isFirst && missed?.length === 0;
+    this.#isAhead = false;
+    if (isAhead)
+      await inTurn(async () => {
+        this.#pending = [await markOfDeck()];
+        await tavri.cowork.confirmed();
+      });
     this.#history = history;
     const since = isAsLeft && !missed?.some(isBeginning) ? missed : undefined;
     const known = this.#pending.findLastIndex(step => isMark(step) && stepsAfter(history, step));
     const own = await this.#startAt(Math.max(known, 0));
     const later = stepsAfter(history, own) ?? since;
     // An earlier deck that was put back lacks nothing of what came after it.
-    const lacking = isReplaced && later?.some(step => !isMark(step)) ? undefined : later;
+    const hasGivenUp = isAhead || (isReplaced && later?.some(step => !isMark(step)));
+    const lacking = hasGivenUp ? undefined : later;
     if (!lacking && !isFirst) this.#refuse();
     this.#isShared = true;
     if (lacking) return this.#takeOthers(lacking);
     // Nobody is there, and the file has gone on since they left.
-    if (this.#history.length && !isSaved) notices.problem(texts.notInFile);
+    if (this.#history.length && !isSaved && !isAhead) notices.problem(texts.notInFile);
     const beginning = { ...own, isAnew: true } as const;
     // At once also for a guest who gets the room's base before this step.
     this.#history = [beginning];
@@ -159,6 +174,8 @@ class SharedDeck implements SharedWork {
   async #apply(steps: readonly Step[], author = ""): Promise<void> {
     const transactions = steps.map(opsOf).filter(ops => ops.length > 0);
     if (!transactions.length) return;
+    // Going back there would take these changes away.
+    deck.set({ beforeAgent: undefined });
     // What was typed so far takes part in it.
     void sendDraft();
     const applied = inTurn(async () => {
@@ -216,7 +233,7 @@ async function markOfDeck() {
   return markOf(slides, await Promise.all(slides.map((_, index) => tavri.slides.getNotes(index))));
 }
 
-let visit: { readonly work: SharedDeck; room?: Cowork["room"] } | undefined;
+let visit: { readonly work: SharedDeck; room?: Cowork["room"]; end?(): void } | undefined;
 
 /** What `useCowork` needs of the deck. */
 export const deckRoom = {
@@ -239,12 +256,33 @@ export function relayOps(room: Cowork["room"]): () => void {
   tavri.cowork.setInRoom(true);
   void visit?.work.enter();
   const stop = tavri.cowork.onOps(ops => send(stepOf(ops.map(({ op }) => op))));
-  return () => {
+  let hasEnded = false;
+  const end = () => {
+    if (hasEnded) return;
+    hasEnded = true;
     stop();
     visit?.work.leave();
     tavri.cowork.setInRoom(false);
     deck.set({ isShared: false });
   };
+  if (visit) visit.end = end;
+  return end;
+}
+
+/** Whether nobody else is there who would have to be told of a change. */
+export const isAlone = (): boolean => !deck.now.isShared || visit?.room?.isAlone === true;
+
+/**
+ * To be called before a change that no op describes: whoever is alone in the room makes it outside, and is there again
+ * when the deck is saved. False while others are there, who would not get it.
+ */
+export function stepOut(): boolean {
+  if (!deck.now.isShared) return true;
+  if (!visit?.room?.isAlone) return false;
+  visit.work.stepOut();
+  visit.room.stepOut();
+  visit.end?.();
+  return true;
 }
 
 /** Before a save: tells the room how the deck looks that newcomers will get from Drive. */
