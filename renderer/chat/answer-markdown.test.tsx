@@ -49,6 +49,11 @@ test.each<[string, string, string]>([
     "<p>&lt;center&gt;<strong>A</strong>&lt;/center&gt;</p>\n<h1>B</h1>",
   ],
   ["but a line break is one", "a<br>b", "<p>a<br/>\nb</p>"],
+  [
+    "and raised and lowered letters are such, also in a table",
+    "10<sup>**8**</sup> <sup>x\n\n|H<sub>2</sub>O<br>x|\n|-|",
+    '<p>10<sup><strong>8</strong></sup> &lt;sup&gt;x</p><div class="answer-table"><table><thead><tr><th>H<sub>2</sub>O<br/>\nx</th></tr></thead></table></div>',
+  ],
   ["so is the end of a line", "A. 1\nB. 2", "<p>A. 1<br/>\nB. 2</p>"],
   ["one tilde is text", "20~25, 30~35 ~~cũ~~", "<p>20~25, 30~35 <del>cũ</del></p>"],
   [

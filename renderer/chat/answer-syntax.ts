@@ -1,7 +1,7 @@
 /**
  * What an answer's Markdown means here, worked on the parsed text so that code and links stay as they were
- * written: numbers in brackets are citations, a line ends where it was ended, and pictures are links, since
- * nothing is loaded for an answer.
+ * written: numbers in brackets are citations, a line ends where it was ended, raised and lowered letters are such, and
+ * pictures are links, since nothing is loaded for an answer.
  */
 
 /** The part of a Markdown tree's nodes that matters here. */
@@ -13,6 +13,8 @@ interface Node {
   identifier?: string;
   referenceType?: string;
   children?: Node[];
+  /** What it becomes on the page. */
+  data?: { hName: string };
 }
 
 /** The start of a citation's address; its number follows. */
@@ -38,6 +40,19 @@ function lines(value: string): Node[] {
     .flatMap((line, index) => [...(index ? [{ type: "break" }] : []), ...citations(line)]);
 }
 
+/** Takes what stands between `<sup>` and `</sup>` together, and between `<sub>` and `</sub>`. */
+function withHeights(nodes: readonly Node[]): Node[] {
+  const isTag = ({ type, value }: Node, tag: string) =>
+    type === "html" && value?.toLowerCase() === tag;
+  const start = nodes.findIndex(node => isTag(node, "<sup>") || isTag(node, "<sub>"));
+  const name = nodes[start]?.value?.slice(1, -1).toLowerCase() ?? "";
+  const end = nodes.findIndex((node, i) => i > start && isTag(node, `</${name}>`));
+  if (start < 0) return [...nodes];
+  if (end < 0) return [...nodes.slice(0, start + 1), ...withHeights(nodes.slice(start + 1))];
+  const raised = { type: name, data: { hName: name }, children: nodes.slice(start + 1, end) };
+  return [...nodes.slice(0, start), raised, ...withHeights(nodes.slice(end + 1))];
+}
+
 function rewrite(node: Node, inLink: boolean): Node[] {
   const { type, value = "", url = "", alt, identifier = "", referenceType, children } = node;
   if (type === "text") return inLink ? [node] : lines(value);
@@ -50,7 +65,7 @@ function rewrite(node: Node, inLink: boolean): Node[] {
     return citations(`[${identifier}]`);
   if (type === "html" && /^<br\s*\/?>$/i.test(value)) return [{ type: "break" }];
   if (children)
-    node.children = children.flatMap(child => rewrite(child, inLink || type.startsWith("link")));
+    node.children = withHeights(children).flatMap(child => rewrite(child, inLink || type.startsWith("link")));
   return [node];
 }
 

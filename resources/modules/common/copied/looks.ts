@@ -34,8 +34,17 @@ const names = new Map([...PRESET_COLORS].map(([name, hex]) => [name.toLowerCase(
 /** The greys with which office programs highlight. */
 const OFFICE_GREYS = ["#c0c0c0", "#808080"];
 
-/** Writes on the elements what only a style sheet says of them, as Office's do of most of a text. */
+/**
+ * Writes on the elements what only a style sheet says of them, as Office's do of most of a text. A page that takes no
+ * styles from outside has not read those of the elements either: they are read here.
+ */
 export function spreadStyles(page: Document): void {
+  for (const element of page.querySelectorAll<HTMLElement>("[style]")) {
+    const written = element.getAttribute("style") ?? "";
+    // A browser drops what it does not know as soon as a style changes.
+    element.dataset.style = written;
+    if (element.style.length === 0) element.style.cssText = written;
+  }
   for (const { textContent } of page.querySelectorAll("style")) {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(textContent);
@@ -93,7 +102,7 @@ export function saidIn(element: HTMLElement, around: Said): Said {
 /** Word writes it in a way that browsers cannot read back. */
 const wordsGround = (element: HTMLElement) =>
   /(?:^|[;\s])(?:mso-highlight|background):\s*([^;]+)/i.exec(
-    element.getAttribute("style") ?? "",
+    element.dataset.style ?? "",
   )?.[1];
 
 /** The look of words of which that is said. */

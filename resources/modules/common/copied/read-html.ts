@@ -142,7 +142,7 @@ function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Bl
     if (element.dataset.latex) return equationOrSource(element.dataset.latex, said);
     if (element.classList.contains("page-break")) return { kind: "pageBreak", look };
     if (element.tagName === "BR") return { kind: "text", text: "\n", look };
-    const tabs = /mso-tab-count:\s*(\d)/.exec(element.getAttribute("style") ?? "")?.[1];
+    const tabs = /mso-tab-count:\s*(\d)/.exec(element.dataset.style ?? "")?.[1];
     return tabs ? { kind: "text", text: "\t".repeat(Number(tabs)), look } : undefined;
   }
 
