@@ -11,6 +11,9 @@ declare const tavri: SlidesBridge;
 
 const kinds = ["docs", "slides", "markdown", "sheets"] as const;
 type Kind = (typeof kinds)[number];
+/** A question to Pirro takes what was copied, too. */
+const targets = [...kinds, "question"] as const;
+type Target = (typeof targets)[number];
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-clipboard-"));
 const pages = {} as Record<Kind, Frame>;
@@ -27,8 +30,11 @@ const press = async (...keys: string[]) => {
   for (const key of keys) await app.window.keyboard.press(key);
 };
 
+const question = () => app.page.getByRole("textbox", { name: "Hỏi Pirro" });
+
 /** Puts the keyboard where everything can be selected. */
-const enter: Record<Kind, () => Promise<unknown>> = {
+const enter: Record<Target, () => Promise<unknown>> = {
+  question: () => question().click(),
   docs: () => pages.docs.locator(".ProseMirror").first().click(),
   slides: () => pages.slides.getByRole("application").click({ position: { x: 5, y: 5 } }),
   markdown: () => pages.markdown.getByLabel("Nội dung Markdown").click(),
@@ -38,8 +44,8 @@ const enter: Record<Kind, () => Promise<unknown>> = {
   },
 };
 
-async function show(kind: Kind): Promise<void> {
-  await app.showTab(kind);
+async function show(kind: Target): Promise<void> {
+  if (kind !== "question") await app.showTab(kind);
   await enter[kind]();
 }
 
@@ -55,12 +61,14 @@ const copiedFrom = async (page: Frame) => {
   return page.evaluate<string>(copied);
 };
 
-const read: Record<Kind, () => Promise<string>> = {
+const read: Record<Target, () => Promise<string>> = {
+  question: () => question().inputValue(),
   docs: () => copiedFrom(pages.docs),
   slides: async () => {
     const told = await pages.slides.evaluate(() => tavri.slides.getTold([0]));
+    const links = await pages.slides.evaluate(() => tavri.links.ofRuns(0));
     const drawn = await pages.slides.getByRole("application").innerHTML();
-    return JSON.stringify(told) + drawn;
+    return JSON.stringify([told, links]) + drawn;
   },
   markdown: () => pages.markdown.getByLabel("Nội dung Markdown").inputValue(),
   sheets: () => copiedFrom(pages.sheets),
@@ -81,6 +89,7 @@ async function copyElsewhere(html: string, text: string): Promise<void> {
 const answers = `<p class=MsoNormal>6,02.10<sup>23</sup>; H<sub>2</sub>O <span style='color:red'>đúng</span></p>`;
 const table =
   "<table><tr><td colspan=2><b>Điểm</b></td><td><b>Tổng</b></td></tr><tr><td></td><td>8</td><td>m<sup>2</sup></td></tr></table>";
+const links = `<p><a href="https://a.vn/x">trang</a></p><p><a href="bai%202.docx">tệp</a></p>`;
 const equation =
   "<p>Tính <!--[if gte msEquation 12]><m:oMath><m:f><m:num><m:r>1</m:r></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath><![endif]-->.</p>";
 
@@ -89,7 +98,7 @@ type Row = [
   from: readonly string[],
   html: string,
   text: string,
-  arrives: Record<Kind, string[]>,
+  arrives: Record<Target, string[]>,
 ];
 // biome-ignore format: a table
 const rows: Row[] = [
@@ -98,34 +107,45 @@ const rows: Row[] = [
     slides: ["6,02.10²³; H₂O đúng"],
     markdown: ["6,02.10²³; H₂O", "đúng"],
     sheets: ["6,02.10²³; H₂O", "đúng"],
+    question: ["6,02.10²³; H₂O đúng"],
   }],
   ["the mark itself", ["another program", "docs"], answers, "6,02.1023; H2O đúng", {
     docs: ["color: rgb(255, 0, 0)"],
     slides: ['fill="#FF0000"'],
     markdown: ["**đúng**"],
     sheets: ["đúng"],
+    question: ["đúng"],
   }],
   ["a table", ["another program", "docs", "slides", "markdown", "sheets"], table, "Điểm\t\tTổng\n\t8\tm2", {
     docs: ["Điểm\t\tTổng\n\t8\tm²"],
     slides: ['["Điểm","","Tổng"],["","8","m²"]'],
     markdown: ["| Điểm |  | Tổng |\n| --- | --- | --- |\n|  | 8 | m² |"],
     sheets: ["Điểm\t\tTổng\n\t8\tm²"],
+    question: ["Điểm\t\tTổng\n\t8\tm²"],
+  }],
+  ["links", ["another program", "docs", "slides", "markdown", "sheets"], links, "trang\ntệp", {
+    docs: ['data-href="https://a.vn/x"', 'data-href="bai%202.docx"'],
+    slides: ['"https://a.vn/x"', '"bai%202.docx"'],
+    markdown: ["[trang](https://a.vn/x)", "[tệp](bai%202.docx)"],
+    sheets: ['href="https://a.vn/x"', 'href="bai%202.docx"'],
+    question: ["trang\ntệp"],
   }],
   ["an equation", ["another program", "docs"], equation, "Tính 12.", {
     docs: ["Tính \\frac{1}{2}."],
     slides: ["⟦equation: \\\\frac{1}{2}⟧"],
     markdown: ["Tính 1/2."],
     sheets: ["Tính 1/2."],
+    question: ["Tính 1/2."],
   }],
 ];
 
 /** What has not arrived. */
-async function missingIn(to: Kind, wanted: readonly string[]): Promise<string[]> {
+async function missingIn(to: Target, wanted: readonly string[]): Promise<string[]> {
   const now = await read[to]();
   return wanted.filter(part => !now.includes(part));
 }
 
-async function pasteInto(to: Kind, wanted: readonly string[]): Promise<void> {
+async function pasteInto(to: Target, wanted: readonly string[]): Promise<void> {
   await show(to);
   await press("Control+a", "Delete", "Control+v");
   await expect.poll(() => missingIn(to, wanted), { message: to }).toEqual([]);
@@ -139,5 +159,5 @@ for (const [what, sources, html, text, arrives] of rows)
       await pasteInto(own, arrives[own]);
       await press("Control+a", "Control+c");
     }
-    for (const to of kinds) if (to !== own) await pasteInto(to, arrives[to]);
+    for (const to of targets) if (to !== own) await pasteInto(to, arrives[to]);
   });

@@ -65,7 +65,9 @@ function rewrite(node: Node, inLink: boolean): Node[] {
     return citations(`[${identifier}]`);
   if (type === "html" && /^<br\s*\/?>$/i.test(value)) return [{ type: "break" }];
   if (children)
-    node.children = withHeights(children).flatMap(child => rewrite(child, inLink || type.startsWith("link")));
+    node.children = withHeights(children).flatMap(child =>
+      rewrite(child, inLink || type.startsWith("link")),
+    );
   return [node];
 }
 

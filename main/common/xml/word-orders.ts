@@ -4,7 +4,7 @@
  * and is held to a list of what may come.
  */
 import { saxParser } from "#sax-parser";
-import { isWebAddress } from "../allowed-url.ts";
+import { mayBeCopied } from "../allowed-url.ts";
 import { attempt } from "../attempt.ts";
 import { editSpans, withAttributes } from "./patch.ts";
 
@@ -41,12 +41,9 @@ const LISTED = new RegExp(
   String.raw`^\s*(?:$|=|(?:${FIELDS.replaceAll(" ", "|")})(?=[\s\\"]|$))`,
   "i",
 );
-const DOCUMENT =
-  /^[^:/\\#?][^:#?]*\.(?:docx?|odt|rtf|txt|pdf|xlsx?|ods|csv|pptx?|odp|png|jpe?g|gif|mp[34])(?:#.*)?$/i;
 
-/** Whether a link leads to the web, to a place in its document or to a document beside it. */
-export const mayLeadTo = (href: string): boolean =>
-  isWebAddress(href) || href.startsWith("#") || DOCUMENT.test(href);
+/** Whether a link leads to the web, to a place in its document or to another document. */
+export const mayLeadTo = (href: string): boolean => mayBeCopied(href) || href.startsWith("#");
 
 /** What another field says stands in a code as \0: nobody knows it before it is computed. */
 function mayCome(code: string): boolean {

@@ -119,6 +119,7 @@ const edits: [channel: string, request: unknown, written: RegExp][] = [
   ["fill-table", { ...on(6), row: 1, col: 1, rows: [[says("10", { baseline: 30 }), says("9")], [says("8")]] }, />a<.*>b<.*>c<.*baseline="30000".*>10<.*>9<.*(<a:tc>.*){2}>8</],
   ["paste-contents", pasted({ kind: "text", paragraphs: says("10", { highlight: "#FFFF00" }) }), /<a:highlight><a:srgbClr val="FFFF00"\/><\/a:highlight>.*>10</],
   ["paste-contents", pasted({ kind: "text", paragraphs: [{ runs: [{ text: "Giải " }, { equation }] }], png: base64 }), />Giải <.*<a14:m .*<m:oMath .*<m:t>x<.*<mc:Fallback>.*<a:blip r:embed="rId\d+"/],
+  ["paste-contents", pasted({ kind: "text", paragraphs: says("trang", { hyperlink: "https://a.vn/" }) }), /Target="https:\/\/a.vn\/".*<a:hlinkClick [^>]*r:id="rId\d+".*>trang<|<a:hlinkClick [^>]*r:id="rId\d+".*>trang<.*Target="https:\/\/a.vn\/"/s],
   ["paste-contents", pasted({ kind: "table", widths: [50, 50], heights: [20], hasHeading: false, cells: [[merged, null]] }), /<a:tc gridSpan="2">.*>Điểm<.*<a:tc hMerge="1">/],
   ["paste-contents", pasted({ kind: "picture", base64, ext: "png", alt: "Tam giác" }), /descr="Tam giác"/],
   ["set-table-cell-anchor", { ...cell, anchor: "bottom" }, /tcPr anchor="b"/],

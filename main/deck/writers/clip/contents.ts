@@ -64,14 +64,31 @@ export function clipsOfContents(
   parts: readonly { readonly contents: Contents; readonly box: Box }[],
 ): ElementClipboardItem[] {
   return parts.map(({ contents, box }, i) => {
+    const links: Links = new Map();
     const clip =
       contents.kind === "text"
-        ? textClip(contents, box)
+        ? textClip(contents, box, links)
         : contents.kind === "table"
-          ? tableClip(contents, box)
+          ? tableClip(contents, box, links)
           : pictureClip(contents, box);
-    return { ...clip, ...(clip.picture ? withPicture(clip.picture, i) : { rels: [] }), box };
+    const picture = clip.picture && withPicture(clip.picture, i);
+    return { ...clip, ...picture, rels: [...(picture?.rels ?? []), ...relsOf(links)], box };
   });
+}
+
+/** The relationships of an element's links, by where they lead. */
+type Links = Map<string, string>;
+
+const relsOf = (links: Links) =>
+  Array.from(links, ([target, rid]) => {
+    return { rid, type: `${NAMESPACES.r}/hyperlink`, target, external: true };
+  });
+
+function linked<Run extends TextRun | EquationRun>(run: Run, links: Links): Run {
+  if ("equation" in run || !run.hyperlink) return run;
+  const id = links.get(run.hyperlink) ?? `rId${links.size + 2}`;
+  links.set(run.hyperlink, id);
+  return { ...run, hyperlinkRId: id };
 }
 
 interface Clip {
@@ -80,12 +97,12 @@ interface Clip {
   readonly picture?: { readonly base64: string; readonly ext: string };
 }
 
-function textClip({ paragraphs, png }: TextContents, box: Box): Clip {
+function textClip({ paragraphs, png }: TextContents, box: Box, links: Links): Clip {
   const shape = (properties: string, body: string) =>
     `<p:sp><p:nvSpPr>${newNonVisualXml(ID, "TextBox")}<p:cNvSpPr txBox="1"/><p:nvPr/></p:nvSpPr>` +
     `<p:spPr>${xfrmXml(uprightTransform(box))}${presetGeometryXml("rect")}${properties}</p:spPr>` +
     `<p:txBody>${body}</p:txBody></p:sp>`;
-  const written = paragraphs.map(textXml).join("");
+  const written = paragraphs.map(paragraph => textXml(paragraph, links)).join("");
   const text = shape("<a:noFill/>", `<a:bodyPr wrap="square" rtlCol="0"/><a:lstStyle/>${written}`);
   if (!png) return { xml: text };
   const drawing = shape(
@@ -99,9 +116,9 @@ function textClip({ paragraphs, png }: TextContents, box: Box): Clip {
   };
 }
 
-function textXml(paragraph: TextContents["paragraphs"][number]): string {
+function textXml(paragraph: TextContents["paragraphs"][number], links: Links): string {
   const runs = paragraph.runs.map(run =>
-    "equation" in run ? equationXml(run.equation) : runXml(run),
+    "equation" in run ? equationXml(run.equation) : runXml(linked(run, links)),
   );
   return appendContent(paragraphXml({ ...paragraph, runs: [] }), runs.join(""));
 }
@@ -113,7 +130,7 @@ function equationXml(equation: string): string {
   return `<a14:m xmlns:a14="${NAMESPACES.a14}"><m:oMath xmlns:m="${MATH}">${content}</m:oMath></a14:m>`;
 }
 
-function tableClip(table: TableContents, box: Box): Clip {
+function tableClip(table: TableContents, box: Box, links: Links): Clip {
   const { widths, heights, cells, hasHeading } = table;
   const covering = (row: number, column: number) => {
     for (const [top, line] of cells.slice(0, row + 1).entries())
@@ -126,7 +143,7 @@ function tableClip(table: TableContents, box: Box): Clip {
     const found = covering(row, column);
     const isOwn = found?.top === row && found.left === column;
     const { width = 1, height = 1, paragraphs = [], fill } = found?.cell ?? {};
-    const body = isOwn ? paragraphs.map(paragraphXml).join("") : "";
+    const body = isOwn ? paragraphs.map(paragraph => textXml(paragraph, links)).join("") : "";
     const merge = {
       gridSpan: width > 1 && found?.left === column ? width : undefined,
       rowSpan: height > 1 && found?.top === row ? height : undefined,

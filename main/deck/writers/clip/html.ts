@@ -1,7 +1,9 @@
 /** What is copied from a slide, as HTML and as plain text for other programs. */
+import { mayBeCopied } from "../../../common/allowed-url.ts";
 import { base64Of } from "../../../common/base64.ts";
 import { joinDelimited } from "../../../common/delimited.ts";
 import { isTinted } from "../../../common/hex-color.ts";
+import { type TaggedLook, tagged } from "../../../common/look-tags.ts";
 import { pictureTypes } from "../../../common/picture-types.ts";
 import { toldPieces } from "../../../common/told/pieces.ts";
 import { EMU_PER_PX } from "../../../common/units.ts";
@@ -13,22 +15,26 @@ import { paragraphNumbers } from "../../render/text/numbering.ts";
 
 /** The looks of a run that mean something elsewhere: its font, and the colour of all text here, are the slide's own. */
 function runHtml(run: TextRun): string {
-  const { color, highlight, baseline = 0, hyperlink } = run;
+  const { bold, italic, strike, color, highlight, baseline = 0, hyperlink } = run;
   const isMarked = color && !run.colorInherited && isTinted(color);
   const style = [
-    run.bold && "font-weight:bold",
-    run.italic && "font-style:italic",
-    (run.underline || run.strike) &&
-      `text-decoration:${run.underline ? "underline" : ""} ${run.strike ? "line-through" : ""}`.trimEnd(),
     isMarked && `color:${color.slice(0, 7)}`,
     highlight && `background-color:${highlight.slice(0, 7)}`,
   ].filter(Boolean);
   const text = escapeXmlText(run.text).replaceAll("\n", "<br>");
   const styled = style.length > 0 ? xmlElement("span", { style: style.join(";") }, text) : text;
-  const raised = baseline ? xmlElement(baseline > 0 ? "sup" : "sub", {}, styled) : styled;
-  const isAddress = hyperlink && /^(?:https?|mailto):/i.test(hyperlink);
-  return isAddress ? xmlElement("a", { href: hyperlink }, raised) : raised;
+  const words = tagged(styled, {
+    ...{ bold, italic, strike, height: heightOf(baseline) },
+    underline: run.underline && !run.underlineImplicit,
+  });
+  if (!hyperlink || !mayBeCopied(hyperlink)) return words;
+  // On its way a browser would make an address on the web of one beside the deck.
+  const name = URL.canParse(hyperlink) ? "href" : "data-href";
+  return xmlElement("a", { [name]: hyperlink }, words);
 }
+
+const heightOf = (baseline: number): TaggedLook["height"] =>
+  baseline > 0 ? "superscript" : baseline < 0 ? "subscript" : undefined;
 
 export const runsHtml = (runs: readonly TextRun[]): string => runs.map(runHtml).join("");
 
@@ -74,13 +80,7 @@ export function paragraphsText(paragraphs: readonly Paragraph[]): string {
   const numbers = paragraphNumbers(paragraphs);
   return paragraphs
     .map(({ runs }, i) => {
-      const pieces = runs.map(
-        ({ text, baseline = 0 }) =>
-          ({
-            text,
-            height: baseline > 0 ? "superscript" : baseline < 0 ? "subscript" : undefined,
-          }) as const,
-      );
+      const pieces = runs.map(({ text, baseline = 0 }) => ({ text, height: heightOf(baseline) }));
       return [numbers[i], toldPieces(pieces)].filter(Boolean).join(" ");
     })
     .join("\n");

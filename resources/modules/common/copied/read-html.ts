@@ -1,5 +1,5 @@
 /** HTML, from the clipboard or from the assistant, as its contents. */
-import { isWebAddress } from "../../../../main/common/allowed-url.ts";
+import { mayBeCopied } from "../../../../main/common/allowed-url.ts";
 import { bytesOf } from "../../../../main/common/base64.ts";
 import { LatexError, latexToOmml } from "../../../../main/common/equations/read-latex.ts";
 import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
@@ -265,7 +265,8 @@ function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
   const align = /^(?:left|center|right|justify)$/.exec(
     style.textAlign || (element.getAttribute("align") ?? ""),
   )?.[0] as Paragraph["align"];
-  const href = (tagName === "A" && element.getAttribute("href")) || "";
+  // A browser makes an address on the web of one beside the document.
+  const href = (tagName === "A" && (element.dataset.href ?? element.getAttribute("href"))) || "";
   const keepsSpace =
     around.keepsSpace ||
     tagName === "PRE" ||
@@ -275,7 +276,7 @@ function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
     ...around,
     ...(align && { align }),
     ...{ heading, list, indent, item, keepsSpace },
-    said: saidIn(element, isWebAddress(href) ? { ...around.said, link: { href } } : around.said),
+    said: saidIn(element, mayBeCopied(href) ? { ...around.said, link: { href } } : around.said),
   };
 }
 

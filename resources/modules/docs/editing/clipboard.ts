@@ -4,6 +4,7 @@
  */
 import type { DOMSerializer, Node, Slice } from "prosemirror-model";
 import {
+  type EditorState,
   NodeSelection,
   Plugin,
   type Selection,
@@ -11,9 +12,11 @@ import {
   type Transaction,
 } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
+import { isFileLink, isWebAddress, mayBeCopied } from "../../../../main/common/allowed-url.ts";
 import type { ArchiveEntry } from "../../../../main/common/archive/archive.ts";
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
+import { tagsOf } from "../../../../main/common/look-tags.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { equationText } from "../../common/copied/words.ts";
@@ -81,10 +84,13 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     elements.serializeFragment(slice.content, {}, holder);
     const labels = labelsIn(selection, looks);
     writeLabels(holder, slice, labels);
-    writeForOthers(holder);
     const text = plainTextOf(slice.content, labels);
     const pack = () => holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
-    const data = () => ({ "text/html": holder.outerHTML, "text/plain": text });
+    const data = () => {
+      // Drawings come into it while it waits for them.
+      writeForOthers(holder);
+      return { "text/html": holder.outerHTML, "text/plain": text };
+    };
     pack();
     put(data());
     const image =
@@ -136,12 +142,13 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const files = [...data.files].filter(({ type }) => type.startsWith("image/"));
     const { $from } = view.state.selection;
     const put = (slice: Slice) => view.dispatch(putSlice(view.state.tr, slice, source));
+    const mayLead = linksFor(view.state, source);
     if (copied && html.includes(copied.token))
       return put(withNewNumbers(copied.slice, $from, looks));
     const parcel =
       html && new DOMParser().parseFromString(html, "text/html").querySelector(`[${PARCEL}]`);
     if (parcel) {
-      const { slice, ...changes } = unpacked(parcel.getAttribute(PARCEL) ?? "", source);
+      const { slice, ...changes } = unpacked(parcel.getAttribute(PARCEL) ?? "", source, mayLead);
       put(withSharedNumbers(slice, $from, looks));
       return tellOf(changes);
     }
@@ -173,7 +180,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const miss = (count: number) => {
       lost = count;
     };
-    const reading = blocksOfHtml(html, { looks, room, pPr, rPr: rPrOf(set), miss });
+    const reading = blocksOfHtml(html, { looks, room, pPr, rPr: rPrOf(set), miss, mayLead });
     await land(view, reading, (tr, blocks) => putBlocks(tr, blocks.length > 0 ? blocks : lines));
     tellOf({ lost });
   }
@@ -221,6 +228,13 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
   });
 }
 
+/** Which links may be pasted. Who else is in a room does not have the files of this computer. */
+function linksFor({ plugins }: EditorState, { context }: Source): (href: string) => boolean {
+  const isShared = plugins.some(({ spec }) => spec.historyPreserveItems);
+  const isKnown = (href: string) => context.rels.values().some(({ target }) => target === href);
+  return href => mayBeCopied(href) && (!isShared || isWebAddress(href) || isKnown(href));
+}
+
 /** Tells what has not come along, or not as it was. */
 function tellOf({ lost, hasFields, hasObjects }: Omit<Unpacked, "slice">): void {
   const told = [
@@ -243,11 +257,52 @@ function writeForOthers(holder: Element): void {
     shown.textContent = omml ? equationText(omml) : math.textContent;
     math.replaceWith(shown);
   }
-  for (const { style } of holder.querySelectorAll<HTMLElement>(
-    "[style*='--underline'], [style*='--strike']",
-  )) {
-    const lines = ["--underline", "--strike"].map(name => style.getPropertyValue(name));
-    style.textDecoration = lines.filter(line => line && line !== "initial").join(" ");
+  for (const run of holder.querySelectorAll<HTMLElement>(".run")) tagLooks(run);
+  for (const link of holder.querySelectorAll<HTMLElement>("a[data-href]")) {
+    const { href = "" } = link.dataset;
+    // The page itself would follow it.
+    if (isFileLink(href)) link.setAttribute("href", href);
+    link.removeAttribute("title");
+  }
+  for (const image of holder.querySelectorAll<HTMLElement>(".frame img")) sizePicture(image);
+  // Some programs read nothing of a style in which one of the page's own words stands.
+  for (const element of holder.querySelectorAll<HTMLElement>("[style*='--']"))
+    for (const name of [...element.style])
+      if (name.startsWith("--")) element.style.removeProperty(name);
+}
+
+function tagLooks(run: HTMLElement): void {
+  const { style } = run;
+  const isDrawn = (name: string) => {
+    const said = run.closest<HTMLElement>(`[style*='${name}']`)?.style.getPropertyValue(name);
+    return !!said && said !== "initial";
+  };
+  const { verticalAlign } = style;
+  const height = ({ super: "superscript", sub: "subscript" } as const)[verticalAlign];
+  if (height) {
+    // The tag makes them smaller by itself.
+    const size = Number(/^([\d.]+)pt$/.exec(style.fontSize)?.[1]);
+    style.fontSize = size ? `${size * 1.5}pt` : "";
+    style.verticalAlign = "";
+    style.lineHeight = "";
+  }
+  const look = { height, underline: isDrawn("--underline"), strike: isDrawn("--strike") };
+  for (const tag of tagsOf(look).reverse()) {
+    const tagged = document.createElement(tag);
+    tagged.append(...run.childNodes);
+    run.append(tagged);
+  }
+}
+
+/** Shares of a frame, which other programs take for shares of the paper. */
+function sizePicture(image: HTMLElement): void {
+  const frame = image.closest<HTMLElement>(".frame");
+  for (const side of ["width", "height"] as const) {
+    const share = Number.parseFloat(image.style[side]) / 100;
+    const size = Math.round(Number.parseFloat(frame?.style[side] ?? "") * share);
+    if (!(size > 0)) continue;
+    image.setAttribute(side, `${size}`);
+    image.style[side] = "";
   }
 }
 

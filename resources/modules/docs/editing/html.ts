@@ -37,6 +37,8 @@ export interface Surroundings {
   readonly rPr: string;
   /** Called with the number of the pictures that do not come along. */
   readonly miss?: (count: number) => void;
+  /** Whether a link may lead there; all links that were read when absent. */
+  readonly mayLead?: (href: string) => boolean;
 }
 
 const MOST_COLUMNS = 63;
@@ -79,7 +81,7 @@ export async function blocksOfHtml(html: string, surroundings: Surroundings): Pr
 
 /** Contents as the blocks of a document. */
 function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
-  const { looks } = surroundings;
+  const { looks, mayLead } = surroundings;
   const { source } = looks;
   const lists = new Map<List, { numId: string; xml?: ListXml }>();
   const links = new Map<Look["link"], Wrapper>();
@@ -130,7 +132,7 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
   }
 
   function within({ link }: Look) {
-    if (!link) return [];
+    if (!link || mayLead?.(link.href) === false) return [];
     const wrapper = links.get(link) ?? linkWrapper(link.href);
     links.set(link, wrapper);
     return [marks.within.create({ path: [wrapper] })];

@@ -3,7 +3,7 @@
  * know where it comes from, so nothing in it is taken as it is.
  */
 import { Fragment, type Mark, type Node, Slice } from "prosemirror-model";
-import { isWebAddress } from "../../../../main/common/allowed-url.ts";
+import { mayBeCopied } from "../../../../main/common/allowed-url.ts";
 import { vietnameseText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import {
   childXml,
@@ -150,7 +150,11 @@ export interface Unpacked {
 }
 
 /** What a packed slice becomes in this document. Fails for what is none. */
-export function unpacked(json: string, { context }: Source): Unpacked {
+export function unpacked(
+  json: string,
+  { context }: Source,
+  mayLead: (href: string) => boolean = mayBeCopied,
+): Unpacked {
   const parcel = JSON.parse(json);
   const { content, openStart, openEnd } = Slice.fromJSON(schema, parcel.slice);
   const lists = new Map<string, ListXml | undefined>();
@@ -160,7 +164,7 @@ export function unpacked(json: string, { context }: Source): Unpacked {
 
   function setOf(node: Node): Mark[] {
     const { href = "" } = linkOf(node.marks) ?? {};
-    if (isWebAddress(href) && !links.has(href)) links.set(href, linkWrapper(href));
+    if (mayLead(href) && !links.has(href)) links.set(href, linkWrapper(href));
     const link = links.get(href);
     const rPr = cleanXml(rPrOf(node.marks), /^w:rPr$/) ?? "";
     const run = marks.run.create({ rPr, ofObject: node.type === nodes.object });

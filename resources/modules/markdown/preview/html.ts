@@ -1,5 +1,6 @@
 import type { ElementContent, Properties, RootContent } from "hast";
 import { toHast } from "mdast-util-to-hast";
+import { isFileLink } from "../../../../main/common/allowed-url.ts";
 import { parseMarkdown } from "../parse.ts";
 import { piecesOf } from "../raw-html.ts";
 import { webAddress } from "../web-address.ts";
@@ -81,6 +82,8 @@ function attributesOf(properties: Properties, around: Surroundings): string {
     ...Object.fromEntries(kept.map(name => [name, properties[name]])),
     class: Array.isArray(className) ? className.join(" ") : undefined,
     href: /^(https?:|mailto:|#)/i.test(String(href)) ? href : undefined,
+    // The page itself must not follow it.
+    "data-href": isFileLink(String(href)) ? href : undefined,
     src: typeof src === "string" ? pictureAddress(src, around) : undefined,
     "aria-label": properties.type === "checkbox" ? (properties.checked ? "[x]" : "[ ]") : undefined,
   };

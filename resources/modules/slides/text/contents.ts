@@ -17,8 +17,8 @@ import {
 } from "../../common/copied/content.ts";
 import { type Item, itemsIn, textOf } from "../../common/copied/words.ts";
 import { hangingAt, numberHang, runToType } from "./formatting.ts";
-import { piecesOf } from "./paragraphs.ts";
-import { attrsOf, type Look, type RunAttrs, runOf } from "./schema.ts";
+import { linkOf, piecesOf } from "./paragraphs.ts";
+import { attrsOf, type Format, type Look, type RunAttrs, runOf } from "./schema.ts";
 
 export const RAISED = 30;
 export const LOWERED = -25;
@@ -73,6 +73,27 @@ const plain: Readonly<Record<ReturnType<typeof looksApart>[number], Look>> = {
   highlight: { highlight: undefined },
 };
 
+/** In EMU, how far the deck lets a new bullet hang. */
+const BULLET_HANG = 228_600;
+
+/** The format of an item that its slide can count by itself, in digits from 1 on; nothing for any other. */
+function itemFormats(size?: number): (line: Line) => Format | undefined {
+  /** The last numbers, by their levels. */
+  const counted: number[] = [];
+  return ({ item, source }) => {
+    const { isOrdered = false, letters, level = 0 } = source?.list ?? {};
+    counted.length = item ? Math.min(counted.length, level + 1) : 0;
+    if (!item) return undefined;
+    const number = counted[level] ?? 0;
+    if (isOrdered && (letters || item.number !== number + 1)) return undefined;
+    if (isOrdered) counted[level] = item.number;
+    return {
+      bullet: { type: isOrdered ? "number" : "char" },
+      ...hangingAt(level, isOrdered ? -numberHang(size) : -BULLET_HANG),
+    };
+  };
+}
+
 /** Puts contents in the selection's place, each paragraph after the first like the one it is in. */
 export function withContents(state: EditorState, blocks: readonly Block[]): Transaction {
   const typed = runToType(state);
@@ -81,15 +102,22 @@ export function withContents(state: EditorState, blocks: readonly Block[]): Tran
   const around: Look = Object.assign(here, ...apart);
   const run: RunAttrs = { ...typed, look: around };
   const tr = state.tr.deleteSelection();
-  for (const [i, { item, pieces }] of linesOf(blocks).entries()) {
+  const { type, attrs } = tr.selection.$from.parent;
+  // Where a list goes on, it has its own numbers or signs.
+  const isInList = /char|number/.test(attrsOf(tr.selection.$from.parent).format.bullet?.type ?? "");
+  const formatOf = itemFormats(around.fontSize);
+  for (const [i, line] of linesOf(blocks).entries()) {
+    const { item, pieces } = line;
+    if (i) tr.split(tr.selection.from, 1, [{ type, attrs: { ...attrs, run } }]);
     const { $from } = tr.selection;
-    const next = { type: $from.parent.type, attrs: { ...$from.parent.attrs, run } };
-    if (i) tr.split($from.pos, 1, [next]);
-    // Where a list goes on, it has its own numbers or signs.
-    const isInList = /char|number/.test(
-      attrsOf(tr.selection.$from.parent).format.bullet?.type ?? "",
-    );
-    const label = item && !isInList ? piecesOf(`${item.label} `, run) : [];
+    const isNew = i > 0 || $from.parent.content.size === 0;
+    const format = isInList || !isNew ? undefined : formatOf(line);
+    if (format)
+      tr.setNodeAttribute($from.before(), "format", {
+        ...attrsOf($from.parent).format,
+        ...format,
+      });
+    const label = item && !isInList && !format ? piecesOf(`${item.label} `, run) : [];
     const nodes = pieces.flatMap(piece =>
       piecesOf(textOf(piece), { ...run, look: lookOf(piece, around) }),
     );
@@ -143,7 +171,7 @@ export const editsOfContents = (blocks: readonly Block[]): EditParagraph[] =>
     const runs = pieces.map(piece => {
       const { bold, italic, underline, strike, baseline = 0, color, highlight } = lookOf(piece, {});
       const look = { bold, italic, underline, strike, baseline, color, highlight };
-      return { ...look, text: textOf(piece), link: null };
+      return { ...look, text: textOf(piece), link: linkOf(piece.look.link?.href) };
     });
     const written = [...label, ...runs];
     return { runs: written.length > 0 ? written : [{ text: "", link: null }] };
