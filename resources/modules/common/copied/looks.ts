@@ -101,9 +101,7 @@ export function saidIn(element: HTMLElement, around: Said): Said {
 
 /** Word writes it in a way that browsers cannot read back. */
 const wordsGround = (element: HTMLElement) =>
-  /(?:^|[;\s])(?:mso-highlight|background):\s*([^;]+)/i.exec(
-    element.dataset.style ?? "",
-  )?.[1];
+  /(?:^|[;\s])(?:mso-highlight|background):\s*([^;]+)/i.exec(element.dataset.style ?? "")?.[1];
 
 /** The look of words of which that is said. */
 export function lookFrom({ colour = "", highlight = "", ...said }: Said): Look {

@@ -3,6 +3,7 @@ import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { requireArea } from "../workbook/areas.ts";
+import { LINKED, withLinks } from "../workbook/cell-links.ts";
 import { holding, isFilled, mapCells } from "../workbook/cells.ts";
 import { layoutOf, withLayout } from "../workbook/model.ts";
 import { rangeBetween, samePlace } from "../workbook/ranges.ts";
@@ -75,13 +76,12 @@ function setLink(session: Session, typed: string): Promise<void> {
       ? `#${sheetPrefix(area.sheet.name)}!${compactRangeRef(area.range)}`
       : address || null;
     if (address.length > 2083) throw refusal("tooLong");
-    const others = layoutOf(sheet).links.filter(link => !samePlace(link, active));
     const styled = mapCells(sheet, rangeBetween(active), cell =>
-      restyled(isFilled(sheet, active) || !typed ? cell : holding(cell, { value: typed }), {
-        underline: !!target,
-        fontColor: target ? "#0563C1" : null,
-      }),
+      restyled(
+        isFilled(sheet, active) || !typed ? cell : holding(cell, { value: typed }),
+        target ? LINKED : { underline: false, fontColor: null },
+      ),
     );
-    return withLayout(styled, { links: [...others, { ...active, target, changed: true }] });
+    return withLinks(styled, [{ ...active, target }]);
   });
 }

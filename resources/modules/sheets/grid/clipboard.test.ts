@@ -1,13 +1,16 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
 import type { DataValidationMeta } from "../../../../main/workbook/records/index.ts";
+import { cellRef } from "../../../../main/workbook/references/index.ts";
+import { readWords } from "../../common/copied/read-html.ts";
 import { Session } from "../session.ts";
 import { inputAt, textAt } from "../workbook/cell-texts.ts";
-import { cellAt } from "../workbook/cells.ts";
+import { cellAt, withCells } from "../workbook/cells.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { changeLines, mergeCells } from "../workbook/lines.ts";
 import {
   type Book,
+  type CellPosition,
   type CellValue,
   layoutOf,
   type Rule,
@@ -53,6 +56,7 @@ const marks = () =>
     { DTB: "Lop!$B$7" },
   );
 
+const plainRun = { bold: false, italic: false, underline: false, strikethrough: false };
 const sheetOf = (book: Book, index = 0) => book.sheets[index] as Sheet;
 const shows = ({ book }: Session, refs: string, index = 0) =>
   refs.split(" ").map(ref => inputAt(book, sheetOf(book, index), at(ref)));
@@ -210,6 +214,30 @@ test.each<[string, string, string, RegExp]>([
   ["a cell with a name", "B3", "B7", /DTB.*ghi đè/],
 ])("nothing that is cut takes the place of %s", async (_, from, to, reason) => {
   await expect(after(["cut", from], ["paste", to])).rejects.toThrow(reason);
+});
+
+test.each([
+  ["cut", ["E6 https://a.vn/"], ["E6 Vắng có phép"]],
+  ["copy", ["A3 https://a.vn/", "E6 https://a.vn/"], ["A3 Vắng có phép"]],
+])("what is %s takes its link and its note along, as far as it may", async (way, links, notes) => {
+  const annotate = (book: Book) =>
+    withSheet(
+      book,
+      withLayout(sheetOf(book), {
+        links: ["A3", "E6"].map(ref => ({
+          ...at(ref),
+          target: ref === "A3" ? "https://a.vn/" : "#A1",
+        })),
+        notes: [{ ...at("A3"), author: "", text: "Vắng có phép" }],
+      }),
+    );
+  const { sheet } = await after(annotate, [way, "A2:C3"], ["paste", "E5"]);
+  const told = (place: CellPosition, what: string) => `${cellRef(place.row, place.column)} ${what}`;
+  const { links: leading, notes: written } = layoutOf(sheet);
+  expect(leading.flatMap(link => (link.target ? told(link, link.target) : [])).sort()).toEqual(
+    links,
+  );
+  expect(written.map(note => told(note, note.text))).toEqual(notes);
 });
 
 test("a table keeps its headings when its cells are cut", async () => {
@@ -397,6 +425,35 @@ test("another workbook is given all digits of a mark, and a class that looks lik
   expect(text).toBe("8,1\t6/1\t9");
   expect(shows(target, "E2 F2 G2 F3")).toEqual(["8,0833", "'6/1", "9", "6/1"]);
   expect(textAt(target.book, target.sheet, at("E2"))).toBe("8,1");
+});
+
+test("other programs are given what sets the words of a cell apart, and where they lead", async () => {
+  const html =
+    '<p>3.10<sup>8</sup> m/s</p><p><s>Sai</s></p><p>A <b style="color:red">Đúng</b></p><p>Xem <a href="https://a.vn/">trang</a></p>';
+  const session = new Session(await marks());
+  session.selectRange(range("E2"));
+  await pasteText(session, "3.108 m/s\nSai\nA Đúng\nXem trang", "all", html);
+  const raised = { ...plainRun, text: "8", vertAlign: "superscript" as const };
+  await session.changeCells(sheet =>
+    withCells(sheet, [[at("E2"), { value: "108", rich: [{ ...plainRun, text: "10" }, raised] }]]),
+  );
+  session.selectRange(range("E2:E5"));
+  const copied = new Map<string, string>();
+  const clipboard = { setData: (type: string, data: string) => copied.set(type, data) };
+  copyTo(clipboard as unknown as DataTransfer, session, false);
+  expect(copied.get("text/plain")).toBe("10⁸\r\nSai\r\nA Đúng\r\nXem trang\r\n");
+  const [table] = readWords(copied.get("text/html") ?? "").blocks;
+  const cells = table?.kind === "table" ? table.rows.flat() : [];
+  const looks = cells.map(place => {
+    const [line] = place?.cell.blocks ?? [];
+    return line?.kind === "paragraph" ? line.pieces.map(({ look }) => look) : [];
+  });
+  expect(looks).toEqual([
+    [{}, { height: "superscript" }],
+    [{ strike: true }],
+    [{}, { bold: true, colour: "#ff0000" }],
+    [{}, { link: { href: "https://a.vn/" } }],
+  ]);
 });
 
 // biome-ignore format: a table

@@ -9,6 +9,7 @@ import { withUsualSigns } from "../../common/named-signs.ts";
 import { copyDrawing, forgetDrawing, isDrawing, pasteDrawing } from "../drawings/copying.ts";
 import { addPicture, selectedVisual } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
+import { type CopiedLinks, linksCopied, withLinksPasted } from "../workbook/cell-links.ts";
 import { rowTexts } from "../workbook/cell-texts.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
 import { type CopiedLayout, layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
@@ -54,6 +55,7 @@ interface Copied {
   readonly sheet: Sheet;
   readonly range: CellRange;
   readonly block: Block;
+  readonly links: CopiedLinks;
   /** Not of rows between which others are hidden. */
   readonly layout?: CopiedLayout | undefined;
   readonly isCut: boolean;
@@ -110,8 +112,9 @@ function copyCells(
   clipboard.setData("text/plain", text || "\n");
   const id = crypto.randomUUID();
   const layout = isWhole ? layoutCopied(book, sheet, selection.range, range) : undefined;
+  const links = linksCopied(sheet, range, rows);
   const html = copiedHtml(book, {
-    ...{ cells: block.cells, texts, merges: layout?.merges ?? [] },
+    ...{ cells: block.cells, texts, links, merges: layout?.merges ?? [] },
     widths: numbers(range.startColumn, range.endColumn).map(column => columns.size(column)),
     attributes: ` data-copy="${id}"${carriedCells(book, block.cells, texts)}`,
   });
@@ -124,6 +127,7 @@ function copyCells(
       ...{ ...block, rows, cells: isWhole ? block.cells : results() },
       pupils: isWhole ? pupilsIn(book, sheet, range) : undefined,
     },
+    links,
     layout,
   };
 }
@@ -178,7 +182,9 @@ export async function pasteText(
   else
     await session.changeCells((sheet, _, book) => {
       const filled = putBlock(book, sheet, blockNow(own, book), range, what);
-      return what === "all" && own.layout ? withCopiedLayout(filled, own.layout, range) : filled;
+      if (what !== "all") return filled;
+      const linked = withLinksPasted(filled, own.links, widthOf(own.range), range, "go");
+      return own.layout ? withCopiedLayout(linked, own.layout, range) : linked;
     }, range);
   if (isStillHere()) session.select(startOf(range), endOf(range), { reveal: false });
 }
@@ -219,7 +225,7 @@ function typedRows(
   return (sheet, range, book) => {
     requireWritable(book, sheet, range);
     const obstacleAt = obstaclesIn(sheet, range);
-    return mapShown(sheet, range, (_, place, line) => {
+    const filled = mapShown(sheet, range, (_, place, line) => {
       const column = (place.column - range.startColumn) % width;
       const exact = carried[line % rows.length]?.[column];
       const text = rows[line % rows.length]?.[column] ?? "";
@@ -239,6 +245,8 @@ function typedRows(
       requireValid(book, sheet, place, cell);
       return cell;
     });
+    const links = looks?.map(line => line.map(({ link }) => link)) ?? [];
+    return withLinksPasted(filled, links, width, range, "stay");
   };
 }
 

@@ -1,7 +1,10 @@
 /** Copied cells as other programs take them: a table as it looks, that also tells spreadsheets what the cells hold. */
+import { tagged } from "../../../../main/common/look-tags.ts";
+import { xmlElement } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlAttribute, escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { daysTo1904 } from "../../../../main/workbook/worksheet/serial-dates.ts";
+import { type CopiedLinks, LINKED } from "../workbook/cell-links.ts";
 import type { Book, Cell, CellRange, Style } from "../workbook/model.ts";
 import { contains, heightOf, numbers, rangeBetween, widthOf } from "../workbook/ranges.ts";
 import { styleOf } from "../workbook/styles.ts";
@@ -21,6 +24,7 @@ const reading =
 export interface CopiedCells {
   readonly cells: readonly (readonly Cell[])[];
   readonly texts: readonly (readonly string[])[];
+  readonly links: CopiedLinks;
   /** Counted from the first copied cell. */
   readonly merges: readonly CellRange[];
   /** Of the columns, in pixels. */
@@ -30,7 +34,7 @@ export interface CopiedCells {
 }
 
 export function copiedHtml(book: Book, copied: CopiedCells): string {
-  const { cells, texts, merges, widths, attributes } = copied;
+  const { cells, texts, links, merges, widths, attributes } = copied;
   const isStyled = cells.length * widths.length <= MOST_STYLED;
   /** By row: there may be many of both. */
   const merged = new Map<number, CellRange[]>();
@@ -48,11 +52,13 @@ export function copiedHtml(book: Book, copied: CopiedCells): string {
     if (merge && (merge.startRow < row || merge.startColumn < column)) return "";
     const style = styleOf(book, cell);
     const span = merge ? ` colspan="${widthOf(merge)}" rowspan="${heightOf(merge)}"` : "";
-    const words = escapeXmlText(texts[row]?.[column] ?? "").replaceAll("\n", "<br>");
+    const text = texts[row]?.[column] ?? "";
+    const target = links[row]?.[column]?.replace(/^#.*/s, "");
+    const words = isStyled ? inLetters(text, cell, style, target) : linked(htmlOf(text), target);
     const exact = exactly(valueFrom1900(book, cell, style), style.numberFormat);
     // Spreadsheets flow it over its neighbours themselves.
     const ignored = flow ? ' style="mso-ignore:colspan"' : "";
-    return `<td${span}${exact}${ignored}${isStyled ? boxLook(style) : ""}>${isStyled ? inLetters(words, style) : words}</td>`;
+    return `<td${span}${exact}${ignored}${isStyled ? boxLook(style) : ""}>${words}</td>`;
   };
   const rows = cells.map(
     (_, row) => `<tr>${widths.map((_, column) => cellAt(row, column)).join("")}</tr>`,
@@ -101,14 +107,32 @@ function boxLook({ horizontalAlignment = "", fillColor }: Style): string {
   return fillColor ? `${align} bgcolor="${escapeXmlAttribute(fillColor)}"` : align;
 }
 
-function inLetters(words: string, style: Style): string {
-  if (!words) return "";
+const htmlOf = (text: string) => escapeXmlText(text).replaceAll("\n", "<br>");
+const colourOf = (colour: string | undefined) =>
+  colour ? ` color="${escapeXmlAttribute(colour)}"` : "";
+
+const linked = (html: string, href = "") => (href ? xmlElement("a", { href }, html) : html);
+
+/** A cell leads to one place, but may show which of its words are the link. */
+const isLink = ({ underline, color }: { underline?: boolean; color?: string | undefined }) =>
+  underline && color?.toUpperCase() === LINKED.fontColor;
+
+function inLetters(text: string, { value, rich }: Cell, style: Style, target?: string): string {
+  if (!text) return "";
   const { fontFamily = "Calibri", fontSize = 11, fontColor } = style;
   const distance = (size: number) => Math.abs(size - fontSize);
   const nearest = fontSizes.reduce((best, size) => (distance(size) < distance(best) ? size : best));
-  const colour = fontColor ? ` color="${escapeXmlAttribute(fontColor)}"` : "";
-  const tags = [style.bold && "b", style.italic && "i", style.underline && "u"].filter(Boolean);
-  const marked = tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, words);
+  const isRich = rich?.map(run => run.text).join("") === value;
+  const runs = isRich ? (rich ?? []) : [{ ...style, text, color: undefined, vertAlign: undefined }];
+  const marked = runs.map(({ strikethrough: strike, vertAlign: height, color, ...run }) => {
+    const isMarked = color && color !== fontColor;
+    const words = isMarked
+      ? `<font${colourOf(color)}>${htmlOf(run.text)}</font>`
+      : htmlOf(run.text);
+    const html = tagged(words, { ...run, strike, height });
+    return isLink({ ...run, color }) ? linked(html, target) : html;
+  });
   const font = `face="${escapeXmlAttribute(fontFamily)}" size="${fontSizes.indexOf(nearest) + 1}"`;
-  return `<font ${font}${colour} style="font-size:${fontSize}pt">${marked}</font>`;
+  const words = runs.some(isLink) ? marked.join("") : linked(marked.join(""), target);
+  return `<font ${font}${colourOf(fontColor)} style="font-size:${fontSize}pt">${words}</font>`;
 }

@@ -9,6 +9,7 @@ import { type Block, begins, type Look, type Piece } from "../../common/copied/c
 import { isDark } from "../../common/copied/looks.ts";
 import { readWords } from "../../common/copied/read-html.ts";
 import { itemsIn, textOf } from "../../common/copied/words.ts";
+import { LINKED } from "../workbook/cell-links.ts";
 import type { Book, Cell } from "../workbook/model.ts";
 import { restyled, styleOf } from "../workbook/styles.ts";
 
@@ -22,6 +23,8 @@ export interface CellLook {
   readonly style: StyleDelta;
   /** Of a text that is marked in part. */
   readonly runs?: readonly Run[] | undefined;
+  /** Where its words lead, if to one place alone. */
+  readonly link?: string | undefined;
 }
 
 interface Written {
@@ -100,7 +103,11 @@ function lookOf({ pieces, fill }: Written): CellLook {
   const isLabelled = words.length > 1 && LABEL.test(textOf(words[0] as Piece));
   const ground = fill ?? shared("highlight", isLabelled ? words.slice(1) : words);
   const letters = shared("colour") ?? (ground && isDark(ground) ? "#ffffff" : undefined);
+  const [link, ...others] = new Set(words.flatMap(({ look }) => look.link?.href ?? []));
+  const leads = link && others.length === 0 ? { link } : undefined;
+  const isLinked = ({ look }: Piece) => !!leads && !!look.link;
   const style: StyleDelta = {
+    ...(words.every(isLinked) && leads && LINKED),
     ...(shared("bold") && { bold: true }),
     ...(shared("italic") && { italic: true }),
     ...(shared("underline") && { underline: true }),
@@ -108,8 +115,10 @@ function lookOf({ pieces, fill }: Written): CellLook {
     ...(letters && { fontColor: letters }),
     ...(ground && { fillColor: ground }),
   };
-  const keyOf = ({ look }: Piece) =>
-    [
+  const keyOf = (piece: Piece) => {
+    const { look } = piece;
+    return [
+      isLinked(piece),
       look.bold,
       look.italic,
       look.underline,
@@ -117,19 +126,24 @@ function lookOf({ pieces, fill }: Written): CellLook {
       look.colour,
       !ground && look.highlight,
     ].join();
-  if (new Set(words.map(keyOf)).size < 2) return { style };
+  };
+  if (new Set(words.map(keyOf)).size < 2) return { style, ...leads };
   const runs: Run[] = [];
   for (let at = 0; at < pieces.length; ) {
     const first = pieces[at] as Piece;
     const start = at;
     while (at < pieces.length && keyOf(pieces[at] as Piece) === keyOf(first)) at++;
     // Single words have no ground of their own in a cell.
-    const look = { ...first.look, bold: first.look.bold || (!ground && !!first.look.highlight) };
+    const look = {
+      ...first.look,
+      bold: first.look.bold || (!ground && !!first.look.highlight),
+      ...(isLinked(first) && { underline: LINKED.underline, colour: LINKED.fontColor }),
+    };
     runs.push({ text: shown(pieces.slice(start, at)), look });
   }
   // What marks some of the words is no look of the others.
   const { bold = false, italic = false, underline = false, strikethrough = false } = style;
-  return { style: { ...style, bold, italic, underline, strikethrough }, runs };
+  return { style: { ...style, bold, italic, underline, strikethrough }, runs, ...leads };
 }
 
 /** A cell that has taken a copied text, in its look. */

@@ -1,4 +1,5 @@
 /** The text of a place in a sheet: as its number format writes it, for Pirro, and in the formula bar. */
+import { toldPieces } from "../../../../main/common/told/pieces.ts";
 import { toldCell } from "../../../../main/workbook/cells/told.ts";
 import { cellAt } from "./cells.ts";
 import { formatValue, inputOf } from "./input.ts";
@@ -17,10 +18,14 @@ export function toldAt(book: Book, sheet: Sheet, place: CellPosition): string {
   return cell ? toldCell(cell, styleOf(book, cell), book.file.date1904) : "";
 }
 
+/** The texts of a row for other programs: 10⁸ is not 108. */
 export function rowTexts(book: Book, sheet: Sheet, range: CellRange, row: number): string[] {
-  return numbers(range.startColumn, range.endColumn).map(column =>
-    textAt(book, sheet, { row, column }),
-  );
+  return numbers(range.startColumn, range.endColumn).map(column => {
+    const { rich } = cellAt(sheet, { row, column }) ?? {};
+    return rich?.some(({ vertAlign }) => vertAlign)
+      ? toldPieces(rich.map(({ text, vertAlign }) => ({ text, height: vertAlign })))
+      : textAt(book, sheet, { row, column });
+  });
 }
 
 /** What stands in the formula bar for a place. */

@@ -1,4 +1,4 @@
-/** What a class takes along beside its cells when these are moved: merged headings, limits and colours. */
+/** What moved cells take along: their notes and links, and a class its merged headings, limits and colours too. */
 
 import {
   isSameSheet,
@@ -7,18 +7,20 @@ import {
 } from "../../../../main/workbook/references/formula.ts";
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import type { Area } from "./areas.ts";
+import { linksIn, withLinks } from "./cell-links.ts";
 import { type Ruling, ruleWith } from "./formulas.ts";
 import { mergeAll, unmergeCells } from "./lines.ts";
 import {
   type Book,
   type CellPosition,
   type CellRange,
+  type Layout,
   layoutOf,
   type Sheet,
   withLayout,
   withSheet,
 } from "./model.ts";
-import { outside, rangeMoved, within } from "./ranges.ts";
+import { contains, heightOf, outside, rangeAt, rangeMoved, widthOf, within } from "./ranges.ts";
 import { copiedRule } from "./saved-rules.ts";
 
 /** `book` has the cells where they are now, and whatever reads them reads them there. */
@@ -61,6 +63,39 @@ export function withLayoutMoved(
       }),
   });
   return withSheet(parted, mergeAll(ruled, merged.map(moved)));
+}
+
+/** Takes the notes and the links of moved cells along, in place of those that stood there. */
+export function withAnnotationsMoved(
+  book: Book,
+  { sheet, range }: Area,
+  to: CellPosition,
+  target: Sheet,
+): Book {
+  const now = (of: Book, { id }: Sheet) => of.sheets.find(one => one.id === id) as Sheet;
+  const goal = rangeAt(to, heightOf(range), widthOf(range));
+  const moved = <T extends CellPosition>(one: T): T => ({
+    ...one,
+    row: one.row + to.row - range.startRow,
+    column: one.column + to.column - range.startColumn,
+  });
+  const home = now(book, sheet);
+  const [notes, links] = [notesIn(home, range), linksIn(home, range)];
+  const parted = withSheet(book, withLinks(withNotes(home, range, []), [], links));
+  const other = now(parted, target);
+  const noted = withNotes(other, goal, notes.map(moved));
+  return withSheet(parted, withLinks(noted, links.map(moved), linksIn(other, goal)));
+}
+
+const notesIn = (sheet: Sheet, range: CellRange) =>
+  layoutOf(sheet).notes.filter(note => contains(range, note));
+
+/** Gives a range these notes in place of its own. */
+function withNotes(sheet: Sheet, range: CellRange, notes: Layout["notes"]): Sheet {
+  const old = notesIn(sheet, range);
+  if (old.length + notes.length === 0) return sheet;
+  const others = layoutOf(sheet).notes.filter(note => !old.includes(note));
+  return withLayout(sheet, { notes: [...others, ...notes] });
 }
 
 const withoutSheet = (formula: string, name: string) =>

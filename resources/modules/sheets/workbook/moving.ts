@@ -25,7 +25,7 @@ import {
   type Visual,
   withSheet,
 } from "./model.ts";
-import { withLayoutMoved } from "./moved-layout.ts";
+import { withAnnotationsMoved, withLayoutMoved } from "./moved-layout.ts";
 import { withMarksFollowing } from "./own-marks.ts";
 import { contains, heightOf, parseArea, rangeAt, widthOf } from "./ranges.ts";
 import { clearFormats } from "./styles.ts";
@@ -76,7 +76,7 @@ export function moveCells(
       return reads && reads !== isIn ? `${sheetPrefix(reads)}!${next}` : next;
     });
   });
-  const told = asChanges(moved, followed);
+  const told = withAnnotationsMoved(asChanges(moved, followed), { sheet, range }, to, target);
   const after = holdsClass(book, sheet, range)
     ? withLayoutMoved(told, { sheet, range }, to, target)
     : told;

@@ -1,0 +1,65 @@
+/** Where the cells of a sheet lead. */
+import { isFilteredOut } from "./cells.ts";
+import { type CellRange, type Link, layoutOf, type Sheet, withLayout } from "./model.ts";
+import { contains, numbers } from "./ranges.ts";
+
+/** The look of a cell that is given a link. */
+export const LINKED = { underline: true, fontColor: "#0563C1" } as const;
+
+type Placed = Pick<Link, "row" | "column" | "target">;
+
+/** The links that a range has. */
+export const linksIn = (sheet: Sheet, range: CellRange): Link[] =>
+  layoutOf(sheet).links.filter(link => link.target !== null && contains(range, link));
+
+/** A sheet with some links in place of others. */
+export function withLinks(
+  sheet: Sheet,
+  links: readonly Placed[],
+  replaced: readonly Placed[] = [],
+): Sheet {
+  if (links.length + replaced.length === 0) return sheet;
+  const keyOf = ({ row, column }: Placed) => `${row} ${column}`;
+  const changes = new Map<string, Placed>();
+  for (const link of replaced) changes.set(keyOf(link), { ...link, target: null });
+  for (const link of links) changes.set(keyOf(link), link);
+  const others = layoutOf(sheet).links.filter(link => !changes.has(keyOf(link)));
+  const changed = Array.from(changes.values(), link => ({ ...link, changed: true as const }));
+  return withLayout(sheet, { links: [...others, ...changed] });
+}
+
+/** Links as copied cells have them: for each row that was copied, where its cells lead. */
+export type CopiedLinks = readonly (readonly (string | undefined)[])[];
+
+export function linksCopied(sheet: Sheet, range: CellRange, rows: readonly number[]): CopiedLinks {
+  const lines: (string | undefined)[][] = rows.map(() => []);
+  const lineOf = new Map(rows.map((row, line) => [row, line]));
+  for (const { row, column, target } of linksIn(sheet, range)) {
+    const line = lines[lineOf.get(row) ?? -1];
+    if (line && target) line[column - range.startColumn] = target;
+  }
+  return lines;
+}
+
+/** Repeats copied links, `width` cells wide, over the rows of a range that a filter shows. Others there may go. */
+export function withLinksPasted(
+  sheet: Sheet,
+  links: CopiedLinks,
+  width: number,
+  range: CellRange,
+  others: "stay" | "go",
+): Sheet {
+  const isShown = (row: number) => !isFilteredOut(sheet, row);
+  const gone = others === "go" ? linksIn(sheet, range).filter(({ row }) => isShown(row)) : [];
+  if (!links.some(line => line.some(Boolean))) return withLinks(sheet, [], gone);
+  const shown = numbers(range.startRow, range.endRow).filter(isShown);
+  const pasted = shown.flatMap((row, i) => {
+    const line = links[i % links.length] ?? [];
+    if (!line.some(Boolean)) return [];
+    return numbers(range.startColumn, range.endColumn).flatMap(column => {
+      const target = line[(column - range.startColumn) % width];
+      return target ? { row, column, target } : [];
+    });
+  });
+  return withLinks(sheet, pasted, gone);
+}
