@@ -1,23 +1,32 @@
 import { expect, test } from "vitest";
 import { writeZip } from "../../common/archive/zip.ts";
+import type { EditOp } from "../ops/index.ts";
+import { openDeck } from "../reader/index.ts";
 import {
   deckOf,
   edited,
+  elementOf,
   firstSlide,
   group,
+  IMAGE_REL,
+  picture,
   run,
   shape,
   writtenXml,
   xfrm,
 } from "../testing/edited-deck.ts";
+import type { Rel } from "../testing/small-deck.ts";
 import { packageFaults } from "../testing/soundness.ts";
 import {
   clipsOfContents,
+  copyElementPayload,
   type ElementClipboardItem,
   exportSlideClip,
   NAMESPACES,
 } from "../writers/index.ts";
-import { asMayCome } from "./index.ts";
+import { asMayCome as asMayComeTo, ownOf } from "./index.ts";
+
+const asMayCome = (op: EditOp) => asMayComeTo(op, ownOf(deckOf("")));
 
 const relationships = NAMESPACES.r;
 const outside = (kind: string, target: string) => [
@@ -30,8 +39,8 @@ const clicked = (link: string) =>
   shape(9, { text: `<a:p>${run("bài", `<a:rPr>${link}</a:rPr>`)}</a:p>` });
 const base64 = (text: string) => Buffer.from(text).toString("base64");
 
-const picture = `<p:pic><p:nvPicPr><p:cNvPr id="0" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed="rId8"/></p:blipFill><p:spPr/></p:pic>`;
-const object = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name="bài"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>${xfrm(1, 2, 3, 4, "", "p:xfrm")}<a:graphic><a:graphicData uri="${NAMESPACES.ole}"><p:oleObj r:id="rId9" progId="Package"><p:embed/>${picture}</p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`;
+const shown = `<p:pic><p:nvPicPr><p:cNvPr id="0" name=""/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed="rId8"/></p:blipFill><p:spPr/></p:pic>`;
+const object = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name="bài"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>${xfrm(1, 2, 3, 4, "", "p:xfrm")}<a:graphic><a:graphicData uri="${NAMESPACES.ole}"><p:oleObj r:id="rId9" progId="Package"><p:embed/>${shown}</p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`;
 const image = { rid: "rId8", type: `${relationships}/image`, target: "ppt/media/a.png" };
 const parts = { "ppt/media/a.png": "AQ==" };
 const contentTypes = { png: "image/png" };
@@ -158,6 +167,34 @@ test("what may come stays as it was, to the letter", () => {
   const opened = deckOf(clicked(link) + group(3, shape(4)));
   const op = { op: "pasteSlide", bundle: exportSlideClip(opened, 0) };
   expect(asMayCome(op)).toEqual(op);
+});
+
+const film = picture(2).replace("<p:nvPr/>", `<p:nvPr><a:videoFile r:link="rId5"/></p:nvPr>`);
+const button = (action: string) =>
+  shape(2, {
+    text: `<a:p>${run("bài", `<a:rPr><a:hlinkClick r:id="rId5" action="ppaction://${action}"/></a:rPr>`)}</a:p>`,
+  });
+
+test.each<[what: string, xml: string, lead: Rel]>([
+  ["film of the web", film, ["rId5", "video", "https://film", "External"]],
+  ["button to a file", button("hlinkfile"), ["rId5", "hyperlink", "b%C3%A0i.docx", "External"]],
+  ["button to a show", button("customshow?id=0"), ["rId5", "hyperlink", "https://a", "External"]],
+])("a %s that the deck's file has may be there again, and no other", async (_, xml, lead) => {
+  const slide = [xml, IMAGE_REL, lead] as const;
+  const opened = await openDeck(await writeZip(deckOf(slide).archive.entries));
+  const copies = [
+    {
+      op: "pasteElements",
+      items: [copyElementPayload(opened, firstSlide(opened), elementOf(opened))],
+    },
+    { op: "pasteSlide", bundle: exportSlideClip(opened, 0) },
+  ];
+  for (const op of copies) {
+    expect(asMayComeTo(op, ownOf(opened))).toMatchObject(op);
+    const other = JSON.parse(JSON.stringify(op).replace(/hlinkfile|customshow|film/g, "program"));
+    expect(asMayComeTo(other, ownOf(opened))).not.toEqual(other);
+    expect(asMayCome(op)).not.toEqual(op);
+  }
 });
 
 test.each([

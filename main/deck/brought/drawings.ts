@@ -2,23 +2,31 @@ import { type Known, readKnown, writeKnown } from "../../common/xml/known.ts";
 import { elementsOf, type XmlElement, type XmlNode } from "../../common/xml/tree.ts";
 import { EQUATIONS, NAMESPACES } from "../writers/index.ts";
 import { ACTION, COMMAND, CONTENTS, NAMES, OLD_DRAWING, PREFIXES } from "./list.ts";
+import { actionOf, type Own } from "./own.ts";
 
 const { a, a14, p, r } = NAMESPACES;
 const whole: Known = { prefixes: PREFIXES, choices: new Map([[EQUATIONS, a14]]) };
 const piece: Known = { ...whole, around: { a, p, r } };
 
+/** What stands around some XML. */
+export interface Around {
+  /** The relationships that come along, each with its lead when it goes out of the deck. */
+  readonly rels: ReadonlyMap<unknown, string | undefined>;
+  readonly own: Own;
+}
+
 type Held = (element: XmlElement) => XmlElement | undefined;
 
 /**
- * XML with what may come of it; as it was when that is all. Nothing when no program reads it. `ids`: the relationships
- * to the parts that come along. `isPiece`: an element of a slide, which declares the prefixes that it needs.
+ * XML with what may come of it; as it was when that is all. Nothing when no program reads it. `isPiece`: an element of
+ * a slide, which declares the prefixes that it needs.
  */
 export function heldXml(
   text: string,
-  ids: ReadonlySet<unknown>,
+  around: Around,
   { isPiece = false } = {},
 ): string | undefined {
-  return filtered(text, isPiece ? piece : whole, element => heldElement(element, ids));
+  return filtered(text, isPiece ? piece : whole, element => heldElement(element, around));
 }
 
 /** The same for a drawing of an older program. */
@@ -59,14 +67,19 @@ function withAttributes(element: XmlElement, isHeld: (name: string) => boolean):
     : { ...element, attributes: Object.fromEntries(held) };
 }
 
-function heldElement(element: XmlElement, ids: ReadonlySet<unknown>): XmlElement | undefined {
+function heldElement(element: XmlElement, { rels, own }: Around): XmlElement | undefined {
   const { name, attributes } = element;
   const [prefix = "", local = ""] = name.split(":");
   if (NAMES[prefix] && !NAMES[prefix].has(local)) return undefined;
-  if (local.startsWith("hlink") && !ACTION.test(attributes.action ?? "")) return undefined;
+  const { action = "" } = attributes;
+  const mayAct = () =>
+    ACTION.test(action) || own.has(actionOf(action, rels.get(attributes["r:id"])));
+  if (local.startsWith("hlink") && !mayAct()) return undefined;
   if (name === "p:graphicFrame") {
     const object = find(element, "p:oleObj", () => true);
-    return !object || ids.has(object.attributes["r:id"]) ? element : pictureOf(element, ids);
+    // A link is none of its data.
+    const isThere = (id: unknown) => rels.has(id) && !rels.get(id)?.startsWith("hyperlink ");
+    return !object || isThere(object.attributes["r:id"]) ? element : pictureOf(element, isThere);
   }
   // A list of animations with a gap is read by no program.
   const isOrder = ({ attributes }: XmlElement) => !COMMAND.test(attributes.cmd ?? "");
@@ -87,10 +100,10 @@ function find(
 }
 
 /** What an embedded object shows, in its place. */
-function pictureOf(frame: XmlElement, ids: ReadonlySet<unknown>): XmlElement | undefined {
-  const isThere = (picture: XmlElement) =>
-    find(picture, "a:blip", ({ attributes }) => ids.has(attributes["r:embed"])) !== undefined;
-  const picture = find(frame, "p:pic", isThere);
+function pictureOf(frame: XmlElement, isThere: (id: unknown) => boolean): XmlElement | undefined {
+  const isWhole = (picture: XmlElement) =>
+    find(picture, "a:blip", ({ attributes }) => isThere(attributes["r:embed"])) !== undefined;
+  const picture = find(frame, "p:pic", isWhole);
   const place = find(frame, "p:xfrm", () => true);
   const named = find(frame, "p:cNvPr", () => true);
   if (!picture || !place || !named) return undefined;

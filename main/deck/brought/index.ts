@@ -10,66 +10,66 @@ import { elementsOf, tryParseXml } from "../../common/xml/tree.ts";
 import type { EditOp } from "../ops/index.ts";
 import { relsPathOf } from "../reader/index.ts";
 import { NAMESPACES, XML_DECLARATION } from "../writers/index.ts";
-import { heldOldDrawing, heldXml } from "./drawings.ts";
-import { MEDIA, mayLead, PARTS } from "./list.ts";
+import { type Around, heldOldDrawing, heldXml } from "./drawings.ts";
+import { MEDIA, mayLeadOut, mayLeadTo, PARTS } from "./list.ts";
 import { isHeldObject, isHeldPackage } from "./objects.ts";
+import { leadOf, type Own } from "./own.ts";
+
+export { noteFile, openedOwn, ownOf } from "./own.ts";
+export type { Own };
 
 type Loose = Record<string, unknown>;
 
-/** The op as everybody makes it. */
-export function asMayCome(op: EditOp): EditOp {
+/** The op as everybody makes it in a deck with that file. */
+export function asMayCome(op: EditOp, own: Own): EditOp {
   if (!isRecord(op)) return op;
-  if (op.op === "pasteElements") return { ...op, items: recordsOf(op.items).flatMap(heldItem) };
+  if (op.op === "pasteElements")
+    return { ...op, items: recordsOf(op.items).flatMap(item => heldItem(item, own)) };
   if (op.op === "pasteSlide" && isRecord(op.bundle)) {
     const { chain } = op.bundle;
-    const bundle = { ...heldSlide(op.bundle), ...(isRecord(chain) && { chain: heldTree(chain) }) };
-    return { ...op, bundle };
+    const held = isRecord(chain) && { chain: heldTree(chain, own) };
+    return { ...op, bundle: { ...heldSlide(op.bundle, own), ...held } };
   }
   if (op.op === "insertSlidePptx" && isRecord(op.source))
-    return { ...op, source: heldSlide(op.source) };
-  return withHeldLinks(op) as EditOp;
+    return { ...op, source: heldSlide(op.source, own) };
+  return withHeldLinks(op, own) as EditOp;
 }
 
-function heldItem(item: Loose): Loose[] {
-  const tree = heldTree(item);
-  const rels = heldRels(item.rels, tree.parts);
-  const parts = rels.filter(rel => !leadsOut(rel));
-  const xml = heldXml(stringOf(item.xml), new Set(parts.map(({ rid }) => rid)), { isPiece: true });
+function heldItem(item: Loose, own: Own): Loose[] {
+  const tree = heldTree(item, own);
+  const rels = heldRels(item.rels, tree.parts, own);
+  const around = { rels: new Map(rels.map(rel => [rel.rid, outsideOf(rel)])), own };
+  const xml = heldXml(stringOf(item.xml), around, { isPiece: true });
   return xml === undefined ? [] : [{ ...tree, rels, xml }];
 }
 
-function heldSlide(slide: Loose): Loose {
-  const tree = heldTree(slide);
+function heldSlide(slide: Loose, own: Own): Loose {
+  const tree = heldTree(slide, own);
   const media = recordsOf(slide.media).map(({ path }) => [path, true]);
-  const rels = heldRels(slide.rels, { ...tree.parts, ...Object.fromEntries(media) });
-  return {
-    ...tree,
-    rels,
-    slideXml: heldXml(
-      stringOf(slide.slideXml),
-      new Set(rels.filter(rel => !leadsOut(rel)).map(({ id }) => id)),
-    ),
-  };
+  const rels = heldRels(slide.rels, { ...tree.parts, ...Object.fromEntries(media) }, own);
+  const around = { rels: new Map(rels.map(rel => [rel.id, outsideOf(rel)])), own };
+  return { ...tree, rels, slideXml: heldXml(stringOf(slide.slideXml), around) };
 }
 
-const leadsOut = ({ external, targetMode }: Loose) =>
-  external === true || targetMode === "External";
+/** The lead of a relationship that goes out of the deck. */
+const outsideOf = ({ type, target, external, targetMode }: Loose) =>
+  external === true || targetMode === "External"
+    ? leadOf(stringOf(type), stringOf(target))
+    : undefined;
 
 /** The relationships that may come, of which those to parts of the deck lead to one that comes along too. */
-function heldRels(rels: unknown, parts: Loose): Loose[] {
+function heldRels(rels: unknown, parts: Loose, own: Own): Loose[] {
   return recordsOf(rels).filter(rel => {
-    const { type, target } = rel;
-    const isExternal = leadsOut(rel);
-    const isOfDeck = /\/slide(Layout)?$/.test(stringOf(type));
+    const [type, target] = [stringOf(rel.type), stringOf(rel.target)];
+    const outside = outsideOf(rel);
+    if (outside !== undefined) return mayLeadOut(type, target) || own.has(outside);
+    const isOfDeck = /\/slide(Layout)?$/.test(type);
     // What was left out must not be taken for a part of the deck that happens to have its name.
-    return (
-      mayLead(stringOf(type), stringOf(target), isExternal) &&
-      (isExternal || isOfDeck || Object.hasOwn(parts, stringOf(target)))
-    );
+    return mayLeadTo(type) && (isOfDeck || Object.hasOwn(parts, target));
   });
 }
 
-function heldTree(tree: Loose): Loose & { readonly parts: Loose } {
+function heldTree(tree: Loose, own: Own): Loose & { readonly parts: Loose } {
   const { parts, contentTypes } = {
     parts: recordOf(tree.parts),
     contentTypes: recordOf(tree.contentTypes),
@@ -79,24 +79,25 @@ function heldTree(tree: Loose): Loose & { readonly parts: Loose } {
     if (path.endsWith(".rels")) continue;
     const type =
       contentTypes[path] ?? contentTypes[/\.(\w+)$/.exec(path)?.[1]?.toLowerCase() ?? ""];
-    const rels = heldRelsPart(stringOf(parts[relsPathOf(path)]));
-    const part = heldPart(stringOf(type), stringOf(base64), rels.ids);
+    const list = heldRelsPart(stringOf(parts[relsPathOf(path)]), own);
+    const part = heldPart(stringOf(type), stringOf(base64), { rels: list.rels, own });
     if (part === undefined) continue;
     held[path] = part;
-    if (rels.part) held[relsPathOf(path)] = rels.part;
+    if (list.part) held[relsPathOf(path)] = list.part;
   }
   return { ...tree, parts: held, contentTypes };
 }
 
-function heldPart(type: string, base64: string, ids: ReadonlySet<string>): string | undefined {
+function heldPart(type: string, base64: string, around: Around): string | undefined {
   if (MEDIA.test(type)) return base64;
   const data = Buffer.from(base64, "base64");
   const kind = PARTS.get(type);
+  if (!kind) return undefined;
+  if (around.own.holds(data)) return base64;
   if (kind === "object") return isHeldObject(data) ? base64 : undefined;
   if (kind === "package") return isHeldPackage(data) ? base64 : undefined;
-  if (!kind) return undefined;
   const text = textOf(data);
-  const held = kind === "xml" ? heldXml(text, ids) : heldOldDrawing(text);
+  const held = kind === "xml" ? heldXml(text, around) : heldOldDrawing(text);
   if (held === text) return base64;
   return held && Buffer.from(XML_DECLARATION + held).toString("base64");
 }
@@ -105,17 +106,19 @@ function heldPart(type: string, base64: string, ids: ReadonlySet<string>): strin
 const textOf = (data: Buffer) =>
   new TextDecoder(data[0] === 0xff && data[1] === 0xfe ? "utf-16le" : "utf-8").decode(data);
 
-/** A part's list of relationships with those that may come, and their ids. */
-function heldRelsPart(base64: string): { part?: string; ids: Set<string> } {
+/** A part's list of relationships with those that may come, and these by their ids. */
+function heldRelsPart(base64: string, own: Own): { part?: string; rels: Around["rels"] } {
   const text = Buffer.from(base64, "base64").toString();
   const all = elementsOf(tryParseXml(text)).map(({ attributes }) => attributes);
-  const held = all.filter(({ Type = "", Target = "", TargetMode }) =>
-    mayLead(Type, Target, TargetMode === "External"),
-  );
-  const ids = new Set(
-    held.filter(({ TargetMode }) => TargetMode !== "External").map(({ Id = "" }) => Id),
-  );
-  if (held.length === 0) return { ids };
+  const leads = ({ Type, Target, TargetMode }: (typeof all)[number]) =>
+    outsideOf({ type: Type, target: Target, targetMode: TargetMode });
+  const held = all.filter(rel => {
+    const { Type = "", Target = "" } = rel;
+    const outside = leads(rel);
+    return outside === undefined ? mayLeadTo(Type) : mayLeadOut(Type, Target) || own.has(outside);
+  });
+  const rels = new Map(held.map(rel => [rel.Id, leads(rel)]));
+  if (held.length === 0) return { rels };
   const isPlain = held.length === all.length && !/<!|<\?(?!xml )/.test(text);
   const list = () =>
     xmlElement(
@@ -123,16 +126,20 @@ function heldRelsPart(base64: string): { part?: string; ids: Set<string> } {
       { xmlns: NAMESPACES.relationships },
       held.map(rel => xmlElement("Relationship", rel)).join(""),
     );
-  return { ids, part: isPlain ? base64 : Buffer.from(XML_DECLARATION + list()).toString("base64") };
+  return {
+    rels,
+    part: isPlain ? base64 : Buffer.from(XML_DECLARATION + list()).toString("base64"),
+  };
 }
 
-/** Links on words and elements lead to the web or to a slide; the words stay without any other. */
-function withHeldLinks(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(withHeldLinks);
+/** Links on words and elements lead to the web, to a slide or where the file does; the words stay without any other. */
+function withHeldLinks(value: unknown, own: Own): unknown {
+  if (Array.isArray(value)) return value.map(one => withHeldLinks(one, own));
   if (!isRecord(value) || value instanceof Uint8Array) return value;
-  if (value.kind === "url" && !isWebAddress(stringOf(value.url))) return null;
+  const mayLink = (target: string) => isWebAddress(target) || own.has(leadOf("hyperlink", target));
+  if (value.kind === "url" && !mayLink(stringOf(value.url))) return null;
   const isHeld = ([name, field]: [string, unknown]) =>
-    name !== "hyperlink" || isWebAddress(stringOf(field)) || /^slide:\d+$/.test(stringOf(field));
+    name !== "hyperlink" || mayLink(stringOf(field)) || /^slide:\d+$/.test(stringOf(field));
   const fields = Object.entries(value).filter(isHeld);
-  return Object.fromEntries(fields.map(([name, field]) => [name, withHeldLinks(field)]));
+  return Object.fromEntries(fields.map(([name, field]) => [name, withHeldLinks(field, own)]));
 }

@@ -48,7 +48,7 @@ export const NAMES: Readonly<Record<string, ReadonlySet<string>>> = {
     bldGraphic bldLst bldOleChart bldP bldSub blinds blipFill bodyStyle boolVal by cBhvr cMediaNode cNvCxnSpPr
     cNvGraphicFramePr cNvGrpSpPr cNvPicPr cNvPr cNvSpPr cSld cTn charRg checker childTnLst circle clrMap clrMapOvr
     clrVal cmd comb cond cover cut cxnSp diamond dissolve embed endCondLst endSnd endSync excl ext extLst fade fltVal
-    from graphicEl graphicFrame grpSp grpSpPr hf hsl intVal iterate newsflash nextCondLst nvCxnSpPr nvGraphicFramePr
+    from graphicEl graphicFrame grpSp grpSpPr hf hsl intVal iterate link newsflash nextCondLst nvCxnSpPr nvGraphicFramePr
     nvGrpSpPr nvPicPr nvPr nvSpPr oleChartEl oleObj otherStyle pRg par ph pic plus prevCondLst progress pull push rCtr
     random randomBar rgb rtn seq set sld sldLayout sldLayoutId sldLayoutIdLst sldMaster sldTgt snd sndAc sndTgt sp spPr
     spTgt spTree split stCondLst stSnd strVal strips style subSp subTnLst tav tavLst tgtEl timing titleStyle tmAbs tmPct
@@ -174,11 +174,14 @@ const KINDS = words(
   chartUserShapes chartStyle chartColorStyle diagramData diagramLayout diagramQuickStyle diagramColors diagramDrawing`,
 );
 
+const kindOf = (type: string) => RELATIONSHIP.exec(type)?.[1] ?? "";
+
+/** Whether a relationship of that type may lead to a part that comes along. */
+export const mayLeadTo = (type: string): boolean => KINDS.has(kindOf(type));
+
 /** Of relationships that lead out of the deck, only what a reader follows by hand comes along. */
-export function mayLead(type: string, target: string, isExternal: boolean): boolean {
-  const kind = RELATIONSHIP.exec(type)?.[1] ?? "";
-  return isExternal ? kind === "hyperlink" && isWebAddress(target) : KINDS.has(kind);
-}
+export const mayLeadOut = (type: string, target: string): boolean =>
+  kindOf(type) === "hyperlink" && isWebAddress(target);
 
 const office = "application/vnd.openxmlformats-officedocument";
 const drawing = `${office}.drawingml`;

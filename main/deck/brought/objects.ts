@@ -4,7 +4,7 @@ import { directoryRecords } from "../../common/archive/zip-directory.ts";
 import { attempt } from "../../common/attempt.ts";
 import { elementsOf, textContent, tryParseXml } from "../../common/xml/tree.ts";
 import { withoutNewOrders } from "../../common/xml/word-orders.ts";
-import { CALLING, IN_PACKAGE, mayLead, OBJECTS } from "./list.ts";
+import { CALLING, IN_PACKAGE, mayLeadOut, OBJECTS } from "./list.ts";
 
 const COMPOUND_FILE = "d0cf11e0a1b11ae1";
 const LONGEST_PART = 50_000_000;
@@ -52,6 +52,6 @@ function isHeldEntry(data: Buffer, { name, method, offset, packedSize }: Entry):
   if (kind === SHEET) return !CALLING.test(textContent(root));
   return elementsOf(root).every(
     ({ attributes: { Type = "", Target = "", TargetMode } }) =>
-      TargetMode !== "External" || mayLead(Type, Target, true),
+      TargetMode !== "External" || mayLeadOut(Type, Target),
   );
 }

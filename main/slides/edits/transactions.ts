@@ -1,7 +1,7 @@
 /** The channels that take ops as they are: from the assistant, from the canvas and from peers. */
 import type { TxnReply } from "../../../bridge/records/slides.ts";
 import { defined } from "../../common/values.ts";
-import { asMayCome } from "../../deck/brought/index.ts";
+import { asMayCome, ownOf } from "../../deck/brought/index.ts";
 import {
   applyOps,
   type OpRecord,
@@ -55,7 +55,7 @@ export const transactionChannels = {
     const change = () => {
       const before = takeDeckSnapshot(session.opened);
       try {
-        const held = ops.map(asMayCome);
+        const held = ops.map(op => asMayCome(op, ownOf(session.opened)));
         result = applyOpsChecked(session, { ops: held, source: "script", fromPeer: true });
       } catch (error) {
         // Whoever sent it must not end the meeting of all others.

@@ -2,7 +2,7 @@
 import { attempt } from "../../common/attempt.ts";
 import { isRecord } from "../../common/loose-values.ts";
 import { defined } from "../../common/values.ts";
-import { asMayCome } from "../../deck/brought/index.ts";
+import { asMayCome, ownOf } from "../../deck/brought/index.ts";
 import {
   applyOps,
   type EditOp,
@@ -40,7 +40,7 @@ export function applyAndLog(session: SlidesSession, transaction: Transaction): T
   const isForRoom = !transaction.fromPeer && isShared(session);
   const goesToRoom = isForRoom || (!transaction.fromPeer && mayHaveRoom(session));
   const ready = (op: EditOp) => {
-    if (isForRoom) return numbered(asMayCome(op));
+    if (isForRoom) return numbered(asMayCome(op, ownOf(session.opened)));
     // Alone a theme has a memory of the first colours.
     return isRecord(op) && op.op !== "applyTheme" ? numbered(op) : op;
   };

@@ -4,7 +4,7 @@
  */
 import { isDeepStrictEqual } from "node:util";
 import type { EarlierSteps } from "../../../bridge/records/slides.ts";
-import { asMayCome } from "../../deck/brought/index.ts";
+import { asMayCome, noteFile, type Own, openedOwn, ownOf } from "../../deck/brought/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import { PptxArchive } from "../../deck/reader/index.ts";
 import {
@@ -17,7 +17,7 @@ import { driveEntityOfPath } from "../../work/drive/index.ts";
 import { broadcastDeck } from "./notices.ts";
 import { isShared, makeOwnAgain, newNumber } from "./room-order.ts";
 import { renderAllSlides } from "./scenes.ts";
-import type { SlidesSession, Unconfirmed } from "./session.ts";
+import type { SharedTransaction, SlidesSession, Unconfirmed } from "./session.ts";
 
 /** Each is drawn when the page comes into the room. */
 const MOST_SAVES = 5;
@@ -52,9 +52,11 @@ export function stateWritten(session: SlidesSession): () => void {
   const deck = takeDeckSnapshot(session.opened);
   const made = session.unconfirmed?.transactions ?? [];
   return () => {
+    if (isShared(session) || !mayHaveRoom(session)) return;
+    noteFile(session.opened);
     const { unconfirmed } = session;
     const isUndone = unconfirmed?.transactions[made.length - 1] !== made.at(-1);
-    if (!unconfirmed || !made.length || isUndone || isShared(session)) return;
+    if (!unconfirmed || !made.length || isUndone) return;
     const saves = [...(unconfirmed.saves ?? []), { behind: made.length, deck }];
     session.unconfirmed = { ...unconfirmed, saves: saves.slice(-MOST_SAVES) };
   };
@@ -62,10 +64,12 @@ export function stateWritten(session: SlidesSession): () => void {
 
 /** What the page takes into its room. From now on all that was done here is held to what may come there. */
 export async function earlierSteps(session: SlidesSession): Promise<EarlierSteps> {
-  const past = session.unconfirmed && withoutKeptForeigners(session.unconfirmed);
+  const { opened } = session;
+  const past = session.unconfirmed && withoutKeptForeigners(session.unconfirmed, openedOwn(opened));
   session.unconfirmed = past;
   if (!past) return { states: [], steps: [] };
   const { before, transactions, saves = [] } = past;
+  const heldOp = (op: EditOp) => numbered(asMayCome(op, ownOf(opened)));
   const held = transactions.map(one => ({ ...one, ops: one.ops.map(heldOp) }));
   const isRemade = !isDeepStrictEqual(held, transactions);
   if (isRemade) {
@@ -81,12 +85,13 @@ export async function earlierSteps(session: SlidesSession): Promise<EarlierSteps
   return { steps, states: await Promise.all(states) };
 }
 
-const heldOp = (op: EditOp) => numbered(asMayCome(op));
-
 /** What may not come into a room stays in a deck whose file has it: there the room begins with that file. */
-function withoutKeptForeigners(past: Unconfirmed): Unconfirmed {
+function withoutKeptForeigners(past: Unconfirmed, own: Own): Unconfirmed {
   const { transactions, saves = [] } = past;
-  const last = transactions.findLastIndex(({ ops }) => !isDeepStrictEqual(ops.map(asMayCome), ops));
+  const mayCome = ({ ops }: SharedTransaction) =>
+    ops.every(op => isDeepStrictEqual(asMayCome(op, own), op));
+  const kept = transactions.slice(0, saves.at(-1)?.behind ?? 0);
+  const last = kept.findLastIndex(one => !mayCome(one));
   const first = last < 0 ? undefined : saves.find(({ behind }) => behind > last);
   if (!first) return past;
   const later = saves.filter(({ behind }) => behind > first.behind);

@@ -67,6 +67,7 @@ export async function openForeignDeck(
   const { size, contents } = await checking;
   if (contents !== contentsOf(files))
     throw new Failure("CHANGED_WHILE_READ", "The file has changed while it was read.");
+  archive.noteOpened();
   return { deck: { slides, size }, archive };
 }
 

@@ -42,17 +42,23 @@ export class PptxArchive {
    * never changed in place.
    */
   readonly entries: Map<string, Uint8Array>;
-  /** The parts with text, as they were when the package was opened. */
-  readonly opened: Map<string, Uint8Array>;
+  /** All but pictures, sound and films, as it was when the package was opened. */
+  opened: ReadonlyMap<string, Uint8Array> = new Map();
   readonly #kept = new Map<string, Kept>();
 
   constructor(entries: Map<string, Uint8Array>) {
     this.entries = entries;
-    this.opened = new Map([...entries].filter(([path]) => /\.(?:xml|rels|vml)$/i.test(path)));
+    this.noteOpened();
   }
 
   static async open(bytes: Uint8Array): Promise<PptxArchive> {
     return new PptxArchive(await readZip(bytes));
+  }
+
+  /** For who fills the package one part after the other: all of its file is there. */
+  noteOpened(): void {
+    const kept = [...this.entries].filter(([path]) => !path.startsWith("ppt/media/"));
+    this.opened = new Map(kept);
   }
 
   has(path: string): boolean {

@@ -19,9 +19,9 @@ const GONE = "gone";
  */
 export function withoutNewCalls(
   parts: Map<string, Uint8Array>,
-  opened: Map<string, Uint8Array>,
+  opened: ReadonlyMap<string, Uint8Array>,
 ): Map<string, string> {
-  const [now, before] = [new PptxArchive(parts), new PptxArchive(opened)];
+  const [now, before] = [new PptxArchive(parts), new PptxArchive(new Map(opened))];
   const edited = new Map<string, string>();
   let known: ReadonlySet<string> | undefined;
   for (const path of parts.keys()) {

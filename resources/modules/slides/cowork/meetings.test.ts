@@ -5,8 +5,22 @@ import { expect, test, vi } from "vitest";
 import type { Member, MemberTable } from "../../../../bridge/define.ts";
 import { slidesBridge } from "../../../../bridge/slides.ts";
 import { type OpenedDeck, openDeck } from "../../../../main/deck/reader/index.ts";
-import { deckOf, edited, run, shape, table } from "../../../../main/deck/testing/edited-deck.ts";
-import { editPart, readSpeakerNotes, serializeDeck } from "../../../../main/deck/writers/index.ts";
+import {
+  deckOf,
+  edited,
+  IMAGE_REL,
+  picture,
+  run,
+  shape,
+  type TestSlide,
+  table,
+} from "../../../../main/deck/testing/edited-deck.ts";
+import {
+  editPart,
+  NAMESPACES,
+  readSpeakerNotes,
+  serializeDeck,
+} from "../../../../main/deck/writers/index.ts";
 import type { MemoryPage } from "../../../../platform/memory/index.ts";
 import type { SharedWork } from "../../common/cowork/index.ts";
 import { newRoom, Person, play } from "../../common/cowork/testing.ts";
@@ -34,7 +48,7 @@ const drive = new Map<string, Uint8Array>();
 const keptDecks = () => globSync(join(host.defaultFolder, "*.pptx"));
 const masterPath = "ppt/slideMasters/slideMaster1.xml";
 
-/** The words of each slide: those of its boxes, of its tables and its notes; then those of the master. */
+/** The words of each slide: those of its boxes, its tables and its notes, and its links; then those of the master. */
 function said(opened: OpenedDeck): string {
   const boxes: string[][] = wordsOf(opened);
   const master = opened.archive.readText(masterPath)?.match(/(?<=<a:t>)[^<]*/g) ?? [];
@@ -47,7 +61,9 @@ function said(opened: OpenedDeck): string {
       one.type === "chart" ? one.chart.series.map(({ values }) => values.join("-")) : [],
     );
     const notes = readSpeakerNotes(opened.archive, path);
-    return [...(boxes[i] ?? []), ...words, ...numbers, notes]
+    const rels = [...opened.archive.readRels(path).values()];
+    const leads = rels.flatMap(({ target, targetMode }) => (targetMode ? [target] : []));
+    return [...(boxes[i] ?? []), ...words, ...numbers, notes, ...leads]
       .filter(Boolean)
       .join(" ")
       .replaceAll("\n", "/");
@@ -128,6 +144,8 @@ async function loadPage(page: MemoryPage) {
     notesField,
   };
 }
+
+const film = picture(3).replace("<p:nvPr/>", `<p:nvPr><a:videoFile r:link="rId5"/></p:nvPr>`);
 
 class Speaker extends Person {
   #tab!: { page: MemoryPage; session(): { opened: OpenedDeck } };
@@ -301,11 +319,23 @@ class Speaker extends Person {
     const { change, tavri } = this.#page;
     await change(() => tavri.slides.delete(Number(slide) - 1));
   }
-  /** The first slide, behind the last. */
-  async movesByClipboard(): Promise<void> {
+  /** On the first slide, from a deck that nobody else has. */
+  async pastesFilm(target: string): Promise<void> {
+    const { change, tavri } = this.#page;
+    const rels = [{ rid: "rId5", type: `${NAMESPACES.r}/video`, target, external: true }];
+    const item = { xml: film.replace(/<p:blipFill>.*<\/p:blipFill>/, "<p:blipFill/>"), rels };
+    const op = { op: "pasteElements", target: { slide: 0 }, items: [item], dx: 0, dy: 0 };
+    await change(async () => {
+      await tavri.deck.applyTxn({ ops: [op] });
+      return tavri.deck.scenes();
+    });
+  }
+  /** The first slide, behind the last; "saving": with a save before it is there again. */
+  async movesByClipboard(how?: "saving"): Promise<void> {
     const { change, tavri, deck } = this.#page;
     await tavri.clipboard.copySlide(0, undefined, await tavri.slides.getNotes(0));
     await this.deletes("1");
+    if (how) await this.saves();
     const place = { ...onFirst, afterIndex: deck.now.slides.length - 1 };
     await change(() => tavri.clipboard.pasteSlide(place));
   }
@@ -478,6 +508,20 @@ const typed: typeof stories = [
   ],
 ];
 
+/** The same of a slide that says "một" and has a film of the web. */
+const withFilm: typeof stories = [
+  [
+    "a slide with a film is cut, and pasted after a save",
+    "lan adds a. lan movesByClipboard saving.",
+    "a | một https://film",
+  ],
+  [
+    "another film is pasted and saved before its slide is cut in the room",
+    "lan leaves. minh leaves. lan pastesFilm https://other. lan saves. lan adds a. lan joins. an opens. an joins. lan movesByClipboard.",
+    "a | một https://film https://other",
+  ],
+];
+
 /** The same of a slide that says "một", whose master says "Tổ Toán". */
 const inMaster: typeof stories = [
   [
@@ -495,6 +539,16 @@ const decks = [
     slide: shape(2, { text: lines("một", "hai", "ba") }) + table(3, ["x", "y"]),
     notes: "nhớ",
     stories: typed,
+  },
+  {
+    beginning: "lan opens. lan joins. minh opens. minh joins. ",
+    slide: [
+      shape(2, { text: lines("một") }) + film,
+      IMAGE_REL,
+      ["rId5", "video", "https://film", "External"],
+    ] satisfies TestSlide,
+    notes: "",
+    stories: withFilm,
   },
   {
     beginning: "lan opens. lan joins. minh opens. minh joins. ",
