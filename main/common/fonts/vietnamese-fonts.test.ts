@@ -3,8 +3,8 @@ import {
   fontOfLetters,
   isWrittenToday,
   oldFontsOf,
-  readableText,
   shownLetters,
+  shownText,
   vietnameseText,
 } from "./vietnamese-fonts.ts";
 
@@ -44,11 +44,16 @@ test.each([
 
 test.each([
   [".VnTime", "NguyÔn ThÞ H»ng", "Nguyễn Thị Hằng"],
-  [".VnTime", "Toán 2 × 3", undefined],
-  [".VnTime", "Trần Văn Ân", undefined],
-  ["Arial", "Häagen", undefined],
+  [".VnTime", "Toán 2 × 3", "Toán 2 × 3"],
+  [".VnTime", "Trần Văn Ân", "Trần Văn Ân"],
+  ["Arial", "Häagen", "Häagen"],
 ])("a cell in %s with %s reads %s", (family, written, shown) => {
-  expect(readableText(written, family)?.text).toBe(shown);
+  const fonts = oldFontsOf([[family, written]]);
+  expect(shownText(written, fontOfLetters(family, fonts))).toBe(shown);
+});
+
+test("a name in today's letters stays one among older ones", () => {
+  expect(shownText("Hoàng Thị Loan", "VNI-Times")).toBe("Hoàng Thị Loan");
 });
 
 /** Usual names and words, with most of the syllables that mislead. */

@@ -148,12 +148,20 @@ export function fontForWords(family: string): { font: string; caps: boolean } | 
   return { font, caps: isOfCapitals(family) };
 }
 
-/** For a text in such a font: what it shows, and a font that shows it so. */
-export function readableText(
+/** A text that can only have been typed with the letters of today. */
+const isSurelyOfToday = (text: string) =>
+  ofToday.test(text) &&
+  (text.match(words) ?? []).every(word => !tells(word) || ofToday.test(word) || isVietnamese(word));
+
+/**
+ * The font by which a text is to be read and drawn that stands for itself, as that of a cell does: somebody may have
+ * filled it in among older ones.
+ */
+export const fontOfText = <Family extends string | undefined>(
   text: string,
-  family = "",
-): { text: string; font: string } | undefined {
-  const like = fontForWords(family);
-  if (!like || isWrittenToday([text])) return undefined;
-  return { text: vietnameseText(text, family), font: like.font };
-}
+  family: Family,
+): Family | string => (isSurelyOfToday(text) && fontForWords(family ?? "")?.font) || family;
+
+/** Such a text in letters of today, where its font is one from before Unicode. */
+export const shownText = (text: string, family = ""): string =>
+  vietnameseText(text, fontOfText(text, family));

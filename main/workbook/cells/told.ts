@@ -1,4 +1,5 @@
 /** What Pirro is told of a cell, and of what a sheet has beside its cells: of an open workbook as of an attached one. */
+import { fontOfText } from "../../common/fonts/vietnamese-fonts.ts";
 import { mark, PICTURE } from "../../common/told/marks.ts";
 import { toldPieces } from "../../common/told/pieces.ts";
 import { readableSigns } from "../../common/told/symbols.ts";
@@ -26,7 +27,7 @@ export function toldCell(
   ];
   return toldPieces(
     runs.map(run => ({
-      text: readableSigns(run.text, run.family ?? fontFamily),
+      text: readableSigns(run.text, fontOfText(run.text, run.family ?? fontFamily)),
       height: run.vertAlign,
       struck: run.strikethrough,
     })),

@@ -18,8 +18,9 @@ import { checkedFormat } from "./workbook/input.ts";
 import type { Book, Cell, CellPosition, Sheet } from "./workbook/model.ts";
 import { absoluteRef, heightOf, rangeAt, startOf, widthOf } from "./workbook/ranges.ts";
 import { addSheet } from "./workbook/sheets.ts";
-import { formatCells } from "./workbook/styles.ts";
+import { formatCells, styleOf } from "./workbook/styles.ts";
 import {
+  inFontOfToday,
   obstaclesIn,
   requireUnprotected,
   requireValid,
@@ -185,7 +186,9 @@ function write(
   return mapCells(sheet, range, (old, place) => {
     const value = rows[place.row - range.startRow]?.[place.column - range.startColumn];
     if (value === undefined) return undefined;
-    const cell = writtenCell(book, sheet, place, value) ?? holding(old, { value });
+    const cell =
+      writtenCell(book, sheet, place, value) ??
+      inFontOfToday(holding(old, { value }), styleOf(book, old));
     const obstacle = obstacleAt(place, cell);
     if (obstacle) throw obstacle;
     requireValid(book, sheet, place, cell);

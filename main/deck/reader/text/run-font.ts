@@ -1,5 +1,5 @@
 import { hasSigns } from "../../../common/fonts/symbol-font.ts";
-import { fontOfLetters } from "../../../common/fonts/vietnamese-fonts.ts";
+import { fontOfLetters, fontOfText } from "../../../common/fonts/vietnamese-fonts.ts";
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { ScriptHint, TextRun } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
@@ -70,9 +70,9 @@ export function readRunFont(
     eaFont,
     csFont,
     fontImplicit: flag(latinFont === undefined && eaFont === undefined),
-    fontFamily: fontOfLetters(
-      isSymbol ? symbol : script ? fonts[script] : theme?.minorFont,
-      oldFonts,
+    fontFamily: fontOfText(
+      text,
+      fontOfLetters(isSymbol ? symbol : script ? fonts[script] : theme?.minorFont, oldFonts),
     ),
     signFont: hasSigns(text) ? symbol : undefined,
     fontScriptHint:

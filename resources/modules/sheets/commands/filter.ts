@@ -2,7 +2,7 @@ import type { FilterColumn } from "../../../../main/workbook/records/index.ts";
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
-import { textAt } from "../workbook/cell-texts.ts";
+import { storedTextAt, textAt } from "../workbook/cell-texts.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { inputOf } from "../workbook/input.ts";
 import { headed, listAt } from "../workbook/list.ts";
@@ -72,13 +72,15 @@ export function filterColumnCommand(session: Session, column: number): Command {
     async fields() {
       await sheet.file.loadAll();
       const { startRow, endRow } = grown(book, sheet, filter.range);
-      const found = new Set(
-        numbers(startRow + 1, endRow).map(row => textAt(book, sheet, { row, column })),
+      const places = numbers(startRow + 1, endRow).map(row => ({ row, column }));
+      const shown = new Map(
+        places.map(place => [storedTextAt(book, sheet, place), textAt(book, sheet, place)]),
       );
+      const { compare } = new Intl.Collator("vi", { numeric: true });
       listed =
-        found.size > MOST_LISTED
+        shown.size > MOST_LISTED
           ? []
-          : [...found].sort(new Intl.Collator("vi", { numeric: true }).compare);
+          : [...shown].sort(([, a], [, b]) => compare(a, b)).map(([stored]) => stored);
       const [condition] = now?.customs?.filters ?? [];
       const { val = "" } = condition ?? {};
       const style = styleAt(book, sheet, startOf(cellsOf(filter.range, column)));
@@ -97,7 +99,9 @@ export function filterColumnCommand(session: Session, column: number): Command {
         const isTicked = text ? !!now?.values?.includes(text) : !!now?.blank;
         return [
           `tick${i}`,
-          field.check(text || texts.blank, isTicked, { when: ({ test }) => test === "ticked" }),
+          field.check(shown.get(text) || texts.blank, isTicked, {
+            when: ({ test }) => test === "ticked",
+          }),
         ];
       });
       return {

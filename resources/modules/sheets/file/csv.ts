@@ -6,6 +6,7 @@ import { commonTexts, filled, notices, titleOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
+import { wordsOf } from "../workbook/cell-texts.ts";
 import { cellAt, formulaCells, occupiedRange, ownCells } from "../workbook/cells.ts";
 import { formatValue } from "../workbook/input.ts";
 import type { Book, Cell } from "../workbook/model.ts";
@@ -29,7 +30,7 @@ export async function csvOf(session: Session): Promise<string> {
 function fieldOf(book: Book, cell: Cell | undefined): string {
   if (!cell) return "";
   const { numberFormat = "General" } = styleOf(book, cell);
-  if (typeof cell.value !== "number") return formatValue(book, cell.value);
+  if (typeof cell.value !== "number") return formatValue(book, wordsOf(book, cell));
   if (isDateFormat(numberFormat) || /^0+$/.test(numberFormat))
     return formatValue(book, cell.value, numberFormat);
   const value = cell.formula ? Number(cell.value.toPrecision(15)) : cell.value;

@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from "react";
+import { fontForWords, shownText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { isError } from "../../../../main/workbook/cells/shown.ts";
 import type { CellBorderMeta, RichTextRun } from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
@@ -137,7 +138,9 @@ function drawText(props: CellProps): ReactNode {
           (spills && !style.fillColor && !look.bar ? paper : undefined)
         }
       >
-        {cell?.rich?.length && text === cell.value ? cell.rich.map(drawRun) : text}
+        {cell?.rich?.length && text === cell.value
+          ? cell.rich.map((run, i) => drawRun(run, i, style))
+          : text}
       </span>
     </div>
   );
@@ -216,11 +219,12 @@ function turnOf(rotation = 0): CSSProperties | undefined {
   return { rotate: `${rotation > 90 ? rotation - 90 : -rotation}deg`, alignSelf: "center" };
 }
 
-function drawRun(run: RichTextRun, index: number): ReactNode {
+function drawRun(run: RichTextRun, index: number, { fontFamily }: Style): ReactNode {
+  const family = run.family ?? fontFamily;
   const css = {
     fontWeight: run.bold ? "bold" : run.size ? "normal" : undefined,
     fontStyle: run.italic ? "italic" : undefined,
-    fontFamily: run.family && familyOf(run.family),
+    fontFamily: family && familyOf(fontForWords(family)?.font ?? family),
     fontSize: run.vertAlign ? "0.7em" : run.size && `${run.size}pt`,
     verticalAlign: run.vertAlign?.replace("script", ""),
     color: run.color,
@@ -228,7 +232,7 @@ function drawRun(run: RichTextRun, index: number): ReactNode {
   };
   return (
     <span key={index} style={css}>
-      {run.text}
+      {shownText(run.text, family)}
     </span>
   );
 }

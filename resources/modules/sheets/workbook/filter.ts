@@ -1,6 +1,6 @@
 import type { FilterColumn } from "../../../../main/workbook/records/index.ts";
 import { compares } from "./areas.ts";
-import { textAt } from "./cell-texts.ts";
+import { storedTextAt, textAt } from "./cell-texts.ts";
 import { valueAt } from "./cells.ts";
 import { type Book, type Layout, layoutOf, type Sheet, withLayout } from "./model.ts";
 import { numbers } from "./ranges.ts";
@@ -35,13 +35,16 @@ function passes(
   row: number,
   column: number,
 ) {
-  const text = textAt(book, sheet, { row, column });
+  const text = storedTextAt(book, sheet, { row, column });
   if (!customs) return text ? !!values?.includes(text) : !!blank;
   const value = valueAt(sheet, { row, column });
   return customs.filters[customs.and ? "every" : "some"](({ operator = "equal", val }) => {
     // A lone space is how a file writes "empty".
     if (typeof val === "string" && (operator === "equal" || operator === "notEqual"))
-      return fits(text, val.trim()) === (operator === "equal");
+      return (
+        [text, textAt(book, sheet, { row, column })].some(one => fits(one, val.trim())) ===
+        (operator === "equal")
+      );
     return typeof value === typeof val ? compares(value, operator, val) : operator === "notEqual";
   });
 }

@@ -1,6 +1,6 @@
 /** How a cell is shown: its text, and its format with those of tables and conditional formats. */
 import { formatColor } from "numfmt";
-import { readableText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
+import { fontForWords, shownText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { cellAt, formatAt } from "./cells.ts";
 import { formatValue, inputOf } from "./input.ts";
 import type { Book, Cell, CellPosition, Pivot, Sheet, Style, Table } from "./model.ts";
@@ -31,9 +31,12 @@ export function lookAt(book: Book, sheet: Sheet, place: CellPosition): Look {
   const text = marks.hidesValue ? "" : formatValue(book, cell.value, style.numberFormat);
   const fontColor = style.numberFormat?.includes("[") && colourOfFormat(style.numberFormat, cell);
   const inked = fontColor ? { ...style, fontColor } : style;
-  const readable = cell.rich ? undefined : readableText(text, style.fontFamily);
-  return readable
-    ? { ...marks, cell, text: readable.text, style: { ...inked, fontFamily: readable.font } }
+  const like = fontForWords(style.fontFamily ?? "")?.font;
+  return like && !cell.rich
+    ? {
+        ...{ ...marks, cell, text: shownText(text, style.fontFamily) },
+        style: { ...inked, fontFamily: like },
+      }
     : { ...marks, cell, text, style: inked };
 }
 

@@ -1,6 +1,7 @@
 /** Putting the rows of a list in order. */
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
-import { cellAt, valueAt } from "./cells.ts";
+import { wordsOf } from "./cell-texts.ts";
+import { cellAt } from "./cells.ts";
 import { runningColumns } from "./list.ts";
 import {
   type Book,
@@ -39,7 +40,7 @@ export function sortRows(
   const running = runningColumns(sheet, range);
   const rows = numbers(range.startRow, range.endRow).filter(row => !lines.get(row)?.hidden);
   const sorted = rows
-    .map(row => ({ row, value: valueAt(sheet, { row, column }) }))
+    .map(row => ({ row, value: wordsOf(book, cellAt(sheet, { row, column })) }))
     .sort((a, b) => compare(a.value, b.value, order));
   const moves = new Map(
     rows.map((to, i) => [sorted[i]?.row ?? to, to] as const).filter(([from, to]) => from !== to),

@@ -618,3 +618,21 @@ test("a new pivot table has a name of its own, whatever became of earlier ones e
   });
   expect(layoutOf(next).pivots[1]?.layout?.name).toBe("TongHop3");
 });
+
+test("a list in a font from before Unicode is sorted, filtered and typed in as it shows", async () => {
+  const rows = { A1: "Tªn", A2: "§øc", A3: "¢n", A4: "B×nh" };
+  const opened = await openBook(host, { "6A": rows });
+  const [usual, ...others] = opened.file.styles;
+  const styles = [{ ...usual, fontFamily: ".VnTime" }, ...others] as typeof opened.file.styles;
+  const old = { ...opened, file: { ...opened.file, styles } };
+  const list = sortRows(old, first(old), range("A2:A4"), 0, "rising");
+  const shown = (of: Book) => ["A2", "A3", "A4"].map(ref => inputAt(of, first(of), at(ref)));
+  expect(shown(list)).toEqual(["Ân", "Bình", "Đức"]);
+  expect(shown(typed(list, "A3", "Lê Công"))).toEqual(["Ân", "Lê Công", "Đức"]);
+  // A file's filter names texts as they are stored.
+  const columns = [{ colId: 0, values: ["§øc"] }];
+  const { rows: lines } = layoutOf(
+    withFilter(list, first(list), { range: range("A1:A4"), columns }),
+  );
+  expect([1, 2, 3].map(row => !!lines.get(row)?.hidden)).toEqual([true, true, false]);
+});

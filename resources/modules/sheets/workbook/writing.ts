@@ -1,4 +1,5 @@
 /** Writing into cells as a user does: where she may, and what the cell takes. */
+import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import type { DecimalMarks } from "../../../../main/common/typed-numbers.ts";
 import {
   cellRef,
@@ -35,6 +36,7 @@ import {
   type Content,
   layoutOf,
   type Sheet,
+  type Style,
 } from "./model.ts";
 import {
   around,
@@ -118,9 +120,16 @@ export function typedCell(
   const usual = parseInput(book, input, style, marks !== "." && hasFractions ? ",." : marks);
   const other = fits(usual) ? usual : parseInput(book, input, style, ",.");
   const { numberFormat, ...content } = fits(other) ? other : usual;
-  const typed = holding(cell, content);
+  const typed = inFontOfToday(holding(cell, content), style);
   if (numberFormat) return restyled(typed, { numberFormat });
   return input.includes("\n") && !content.formula ? restyled(typed, { wrapText: true }) : typed;
+}
+
+/** A font from before Unicode would show new words as others: it gives way to one like it. */
+export function inFontOfToday(cell: Cell, { fontFamily = "" }: Style): Cell {
+  const like = fontForWords(fontFamily)?.font;
+  const isWords = typeof cell.value === "string" && !cell.formula && /[^ -~]/.test(cell.value);
+  return like && isWords ? restyled(cell, { fontFamily: like }) : cell;
 }
 
 /** Types into a cell. Refuses what its validation does, and any cell out of sight. */
