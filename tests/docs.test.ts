@@ -219,6 +219,9 @@ test("a column that is dragged over is that column, and what is copied of it goe
   await press("Shift+ArrowDown", "Shift+ArrowDown");
   await keyboard.type("10");
   expect(await cellsOf(page)).toEqual(["10|An|", "|Bình|7", "|Chi|8", "||9"]);
+  await cellIn(page, 0, 2).click();
+  await press("Control+Shift+v");
+  await expect.poll(() => cellsOf(page)).toEqual(["10|An|7", "|Bình|8", "|Chi|9", "||9"]);
 });
 
 test("no size stands for selected text that has several, so that each can be chosen for all", async () => {

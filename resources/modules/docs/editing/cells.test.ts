@@ -2,6 +2,7 @@ import type { Node } from "prosemirror-model";
 import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { p, say, smallDocx, tbl, tc, tr, val, w } from "../../../../main/docx/testing.ts";
+import { agreedSteps } from "../cowork/agreed.ts";
 import { rPrOf } from "../model/schema.ts";
 import { readSource, type Source } from "../model/source.ts";
 import { deleteSelected } from "./deleting.ts";
@@ -75,5 +76,7 @@ test.each<[what: string, rows: string, selected: string, change: (tr: Transactio
   const { tr: next } = EditorState.create({ doc });
   change(select(next, selected), source);
   next.doc.check();
+  const inRoom = agreedSteps(doc, JSON.parse(JSON.stringify(next.steps))).doc;
+  expect(JSON.stringify(inRoom)).toBe(JSON.stringify(next.doc));
   expect(shown(next.doc.firstChild?.firstChild as Node)).toBe(after);
 });

@@ -15,12 +15,15 @@ import type { EditorView } from "prosemirror-view";
 import { isFileLink, isWebAddress, mayBeCopied } from "../../../../main/common/allowed-url.ts";
 import type { ArchiveEntry } from "../../../../main/common/archive/archive.ts";
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
+import { splitTabbed } from "../../../../main/common/delimited.ts";
 import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
 import { tagsOf } from "../../../../main/common/look-tags.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
+import { hasCells, onlyTable } from "../../common/copied/content.ts";
+import { readCopiedWords } from "../../common/copied/read.ts";
 import { equationText } from "../../common/copied/words.ts";
-import { commonTexts, failed, filled, notices } from "../../common/index.ts";
+import { clipboardNow, commonTexts, failed, filled, notices } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
 import { outsideField } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
@@ -30,11 +33,11 @@ import type { Looks } from "../showing/looks.ts";
 import type { Objects } from "../showing/objects.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { selectedRanges } from "./cells.ts";
+import { cellAround, selectedRanges } from "./cells.ts";
 import { deleteSelected } from "./deleting.ts";
 import { marksAt, marksForLetters } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
-import { insertInline, pictureNode, roomAt, roomInText } from "./insert.ts";
+import { insertInline, pictureNode, roomAt, roomInText, tableNode } from "./insert.ts";
 import { land } from "./landing.ts";
 import { packed, type Unpacked, unpacked } from "./parcel.ts";
 import { type Labels, labelsIn, plainTextOf } from "./plain-text.ts";
@@ -170,11 +173,19 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       await Promise.all(landings);
       return;
     }
-    const lines = text
-      ? text.split(/\r\n?|\n/).map(line => nodes.paragraph.create({ pPr }, inlineOf(line, set)))
-      : [];
+    const linesOf = (text: string, pPr = "") =>
+      text.split(/\r\n?|\n/).map(line => nodes.paragraph.create({ pPr }, inlineOf(line, set)));
+    const lines = text ? linesOf(text, pPr) : [];
     const putBlocks = (tr: Transaction, blocks: readonly Node[]) =>
       blocks.length > 0 ? putSlice(tr, openSlice(blocks), source) : tr;
+    if (asText && cellAround($from)) {
+      // The event of such a paste does not tell that cells were copied.
+      const cells = clipboardNow().then(copiedRows, () => undefined);
+      return land(view, cells, (tr, rows) => {
+        const filling = rows?.map(row => row.map(cell => ({ blocks: linesOf(cell) })));
+        return putBlocks(tr, filling ? [tableNode(filling, room.width, source)] : lines);
+      });
+    }
     if (!html) return view.dispatch(putBlocks(view.state.tr, lines));
     let lost = 0;
     const miss = (count: number) => {
@@ -233,6 +244,12 @@ function linksFor({ plugins }: EditorState, { context }: Source): (href: string)
   const isShared = plugins.some(({ spec }) => spec.historyPreserveItems);
   const isKnown = (href: string) => context.rels.values().some(({ target }) => target === href);
   return href => mayBeCopied(href) && (!isShared || isWebAddress(href) || isKnown(href));
+}
+
+/** What stands in the cells that were copied, where these are all. */
+function copiedRows(data: DataTransfer): readonly (readonly string[])[] | undefined {
+  const table = onlyTable(readCopiedWords(data).blocks);
+  return table && hasCells(table) ? splitTabbed(data.getData("text/plain")) : undefined;
 }
 
 /** Tells what has not come along, or not as it was. */

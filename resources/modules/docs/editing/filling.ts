@@ -1,5 +1,5 @@
 /** Copied cells on their way into those of a table. */
-import type { Fragment, Node } from "prosemirror-model";
+import type { Fragment, Node, Slice } from "prosemirror-model";
 import { Selection, type Transaction } from "prosemirror-state";
 import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
@@ -7,13 +7,24 @@ import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
 import { cellAround, selectedCells } from "./cells.ts";
 import { addColumns, addRows } from "./table-parts.ts";
 
-const isBlank = (block: Node) => block.isTextblock && block.content.size === 0;
+const isBlank = (block: Node) =>
+  block.isTextblock &&
+  !/\S/.test(block.textContent) &&
+  block.children.every(({ isText }) => isText);
 const widthOf = ({ places }: Grid) => Math.max(...places.map(({ length }) => length));
 
 /** The cells of which some blocks consist; nothing when other text stands beside them. */
 function onlyCells(blocks: Fragment): Grid | undefined {
   const [table, ...others] = blocks.content.filter(block => !isBlank(block));
   return table?.type === nodes.table && others.length === 0 ? gridOf(table) : undefined;
+}
+
+/** What stands in the one cell that was copied for a place in another cell: words for a line there. */
+export function wordsOfCell({ content }: Slice, { $from }: Selection): readonly Node[] | undefined {
+  const { cells = [] } = onlyCells(content) ?? {};
+  return content.childCount === 1 && cells.length === 1 && cellAround($from)
+    ? cells[0]?.node.children
+    : undefined;
 }
 
 /**
@@ -26,6 +37,7 @@ export function fillCells(
   source: Source,
 ): Transaction | undefined {
   const copied = onlyCells(blocks);
+  if (copied?.cells.length === 1) return undefined;
   const selected = selectedCells(tr.selection);
   const around = selected ? undefined : cellAround(tr.selection.$from);
   const first = selected?.cells[0] ?? around?.cell;

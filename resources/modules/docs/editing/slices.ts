@@ -7,7 +7,7 @@ import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
 import { selectedCells } from "./cells.ts";
 import { deleteSelected, wholeRange } from "./deleting.ts";
-import { fillCells } from "./filling.ts";
+import { fillCells, wordsOfCell } from "./filling.ts";
 import { blankLine, withRoomAround } from "./insert.ts";
 import { tableOf } from "./table-parts.ts";
 
@@ -73,8 +73,9 @@ export function sliceOf(selection: Selection, source: Source): Slice {
 export function putSlice(tr: Transaction, slice: Slice, source: Source): Transaction {
   const filled = fillCells(tr, asCopy(slice, tr.doc).content, source);
   if (filled) return filled.scrollIntoView();
+  const words = wordsOfCell(slice, tr.selection);
   deleteSelected(tr);
-  const copy = asCopy(withRoom(slice, tr), tr.doc);
+  const copy = asCopy(withRoom(words ? openSlice(words) : slice, tr), tr.doc);
   return (putAbove(tr, copy) ?? tr.replaceSelection(copy)).scrollIntoView();
 }
 
