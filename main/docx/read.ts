@@ -27,7 +27,8 @@ import { readBibliographySources } from "./parts/sources.ts";
 import { readDocxTheme, themeXmlOf } from "./parts/theme.ts";
 import { readStyles } from "./styles/index.ts";
 import { widenCjkCharSpacing } from "./text/cjk-spacing.ts";
-import { readOldFonts } from "./text/old-fonts.ts";
+import { readOldFonts, wordsOfToday } from "./text/old-fonts.ts";
+import { serializeNode } from "./xml/nodes.ts";
 import { attributesIn, firstTag, rawAttribute, rawFlagOn } from "./xml/raw.ts";
 import { defined, some } from "./xml/values.ts";
 
@@ -50,7 +51,12 @@ export async function openDocx(bytes: Uint8Array, options: DocxReadOptions) {
   const { styles, docDefaults } = readStyles(await zip.text("word/styles.xml"), theme);
   const rels = await readDocxRelationships(zip, mainPath);
   const numbering = readNumbering(await zip.text("word/numbering.xml"));
-  const comments = await readDocxComments(zip);
+  const fonts = { styles, docDefaults, themeFonts: theme.fonts };
+  const oldFonts = await readOldFonts(zip, { documentXml, ...fonts });
+  const comments = await readDocxComments(
+    zip,
+    oldFonts.size ? one => wordsOfToday(serializeNode(one), fonts, oldFonts) : undefined,
+  );
   const footnotes = readDocxNotes(await textOf("word/footnotes.xml"), "footnote");
   const endnotes = readDocxNotes(await textOf("word/endnotes.xml"), "endnote");
   const commentsWithRange = new Set(
@@ -78,12 +84,7 @@ export async function openDocx(bytes: Uint8Array, options: DocxReadOptions) {
     xmlSpacePreserve: rawAttribute(firstTag(documentXml, "w:document"), "xml:space") === "preserve",
     firstPageBreakAt: findFirstPageBreak(documentXml),
     knownRunProperties: new Map(),
-    oldFonts: await readOldFonts(zip, {
-      documentXml,
-      styles,
-      docDefaults,
-      themeFonts: theme.fonts,
-    }),
+    oldFonts,
   };
   return {
     context,

@@ -162,6 +162,14 @@ test("heads of pages, each once and only where they show, and comments", async (
   expect(await docxToText(file, openZip)).toBe("⟦header: Mã đề 101⟧\na⟦comment: Lan: Sai⟧");
 });
 
+test("a comment in a font from before Unicode reads as it shows", async () => {
+  const comment = p(say("Sai råi", w("rFonts", 'ascii=".VnTime"')));
+  const file = await smallDocx(p(r(w("commentReference", 'id="1"'))), {
+    "word/comments.xml": w("comments", "", w("comment", 'id="1" author="Lan"', comment)),
+  });
+  expect(await docxToText(file, openZip)).toBe("⟦comment: Lan: Sai rồi⟧");
+});
+
 test("a damaged theme costs no words", async () => {
   const path = "word/theme/theme1.xml";
   const file = Buffer.from(await smallDocx(p(say("Câu 1")), { [path]: "<a:theme/>" }));

@@ -1,12 +1,15 @@
 import type { DocxComment } from "../model/index.ts";
 import type { DocxPackage } from "../package/package.ts";
 import { rootOf } from "../package/relationships.ts";
-import { childrenNamed, textContent } from "../xml/nodes.ts";
+import { childrenNamed, textContent, type XmlElement } from "../xml/nodes.ts";
 import { rawAttribute, tagsOf } from "../xml/raw.ts";
 import { defined, isTrue, notEmpty } from "../xml/values.ts";
 
 /** The comments in their order, with what answers what and what is done. Fails on a part that is not well-formed. */
-export async function readDocxComments(zip: DocxPackage): Promise<DocxComment[]> {
+export async function readDocxComments(
+  zip: DocxPackage,
+  wordsOf: (paragraph: XmlElement) => string = textContent,
+): Promise<DocxComment[]> {
   const root = rootOf(await zip.text("word/comments.xml"), "w:comments");
   const comments = childrenNamed(root, "w:comment").flatMap((comment): DocxComment[] => {
     const {
@@ -16,7 +19,7 @@ export async function readDocxComments(zip: DocxPackage): Promise<DocxComment[]>
       "w:date": date,
     } = comment.attributes;
     const paragraphs = childrenNamed(comment, "w:p");
-    const text = paragraphs.map(textContent).join("\n");
+    const text = paragraphs.map(wordsOf).join("\n");
     const paraId = notEmpty(paragraphs.at(-1)?.attributes["w14:paraId"]);
     return id ? [defined({ id, author, initials, date, text, paraId })] : [];
   });

@@ -1,4 +1,9 @@
-import { type OldFonts, oldFontsOf } from "../../common/fonts/vietnamese-fonts.ts";
+import {
+  fontOfLetters,
+  type OldFonts,
+  oldFontsOf,
+  vietnameseText,
+} from "../../common/fonts/vietnamese-fonts.ts";
 import { decodeXml } from "../../common/xml/tags.ts";
 import type { RunContext } from "../context.ts";
 import type { DocxPackage } from "../package/package.ts";
@@ -7,7 +12,7 @@ import { resolveRunFonts } from "./fonts.ts";
 
 type Fonts = Pick<RunContext, "styles" | "docDefaults" | "themeFonts">;
 
-const besideText = /^word\/(?:header|footer|footnotes|endnotes)\d*\.xml$/;
+const besideText = /^word\/(?:header|footer|footnotes|endnotes|comments)\d*\.xml$/;
 const oldFont = /"(?:vni[- ]|\.vn)/i;
 const steps = /<w:(p|r|pStyle|rStyle|rFonts|t)(?=[\s/>])[^<>]*>([^<]*)/g;
 const slots = ["w:ascii", "w:hAnsi", "w:asciiTheme", "w:hAnsiTheme"] as const;
@@ -29,6 +34,12 @@ export function oldFontsIn(xmls: readonly string[], fonts: Fonts): OldFonts {
   if (![inherited, ...xmls].some(xml => oldFont.test(xml))) return new Map();
   return oldFontsOf(xmls.flatMap(xml => [...textsIn(xml, fonts)]));
 }
+
+/** What an element of such a document says, in letters of today. */
+export const wordsOfToday = (xml: string, fonts: Fonts, oldFonts: OldFonts): string =>
+  Array.from(textsIn(xml, fonts), ([font, text]) =>
+    vietnameseText(text, fontOfLetters(font, oldFonts)),
+  ).join("");
 
 function* textsIn(xml: string, { styles, docDefaults, themeFonts }: Fonts) {
   const usual = styles.values().find(style => style.isDefault && style.type === "paragraph");

@@ -4,6 +4,8 @@ import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
 import { type AgentTool, agentTool } from "../../common/index.ts";
 import { frameOf, selectedCells } from "../editing/cells.ts";
+import { wordsIn } from "../editing/find.ts";
+import type { Looks } from "../showing/looks.ts";
 import { texts } from "../texts.ts";
 import { blocksOf, describer, index } from "./blocks.ts";
 import type { NumberedBlocks } from "./numbered-blocks.ts";
@@ -33,23 +35,25 @@ export const readingTool = (document: NumberedBlocks): AgentTool =>
         first === 0 && row === 0 && [...headers, ...footers].join("\n"),
         readOn && `[There are ${blocks.length} blocks. Read on from ${readOn}.]`,
         `[The caret is in block ${blocks.findLastIndex(({ from }) => from <= selection.from)}.]`,
-        tellSelected(selection),
+        tellSelected(selection, looks),
       ];
       return text + notes.filter(Boolean).join("\n");
     },
   });
 
 /** Cells are told with their places, since empty ones are selected to be filled. */
-function tellSelected(selection: Selection): string {
+function tellSelected(selection: Selection, looks: Looks): string {
   const { cells, depth } = selectedCells(selection) ?? {};
   const quoted = (text: string) => JSON.stringify(text.slice(0, MOST_SELECTED));
   if (!cells) {
-    const text = selection.$from.doc.textBetween(selection.from, selection.to, "\n");
+    const text = wordsIn(selection.$from.doc, selection, looks);
     return text && `[The user has selected: ${quoted(text)}]`;
   }
   const { top, left, bottom, right } = frameOf(cells);
   const rows = [...Map.groupBy(cells, ({ row }) => row).values()].map(row =>
-    row.map(({ node }) => node.textBetween(0, node.content.size, " ")).join(" | "),
+    row
+      .map(({ node }) => wordsIn(node, { from: 0, to: node.content.size }, looks, " "))
+      .join(" | "),
   );
   const table = depth === OUTER_CELL ? "that table" : "a table within it";
   return `[The user has selected rows ${top} to ${bottom - 1}, columns ${left} to ${right - 1} of ${table}: ${quoted(rows.join("\n"))}]`;

@@ -8,6 +8,7 @@ import { type Command, command, field, filled, webAddressOf, worded } from "../.
 import { type Picture, pictureOfFile } from "../../common/office-picture.ts";
 import { selectedRanges } from "../editing/cells.ts";
 import type { Editor } from "../editing/editor.ts";
+import { wordsIn } from "../editing/find.ts";
 import {
   equationNode,
   insertComment,
@@ -87,7 +88,7 @@ function linkCommand(editor: Editor): Command {
     const { selection, doc } = editor.view.state;
     const link = linkAt(selection);
     const range = link && selection.to <= link.to ? link : selection;
-    return { range, href: link?.href ?? "", shown: doc.textBetween(range.from, range.to, " ") };
+    return { range, href: link?.href ?? "", shown: wordsIn(doc, range, editor.looks, " ") };
   };
   return command({
     label: texts.link,

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { p, rPr, say, smallDocx, style, w } from "../../../../main/docx/testing.ts";
 import { readSource } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
-import { findAll } from "./find.ts";
+import { findAll, wordsIn } from "./find.ts";
 
 const font = (name: string) => w("rFonts", `ascii="${name}"`);
 
@@ -31,4 +31,11 @@ test.each([
 ])("of %s in VNI-Times, %s is found %i times", async (name, text, count) => {
   const { doc, source } = await readSource(await smallDocx(p(say(name, font("VNI-Times")))));
   expect(findAll(doc, text, false, new Looks(source))).toHaveLength(count);
+});
+
+test("what is selected reads as the page shows it, whatever its fonts", async () => {
+  const paper = p(say("Líp häc", font(".VnTime")), say(" 6")) + p(say("Điểm"));
+  const { doc, source } = await readSource(await smallDocx(paper));
+  const last = doc.content.size - 1;
+  expect(wordsIn(doc, { from: 6, to: last }, new Looks(source))).toBe("học 6\nĐiểm");
 });

@@ -17,12 +17,16 @@ export const shownText = (node: Node): string =>
 const shown = (text: string, node: Node, { attrs }: Node, looks: Looks): string =>
   shownLetters(text, looks.letterFont(attrs.pPr, rPrOf(node.marks)));
 
-/** The words of a range in one paragraph, as the page shows them. */
-export function wordsIn(doc: Node, { from, to }: Range, looks: Looks): string {
-  const $from = doc.resolve(from);
-  const node = $from.nodeAfter;
-  const words = doc.textBetween(from, to);
-  return node ? shown(words, node, $from.parent, looks) : words;
+/** The words of a range as the page shows them. */
+export function wordsIn(doc: Node, { from, to }: Range, looks: Looks, between = "\n"): string {
+  const paragraphs: string[] = [];
+  doc.nodesBetween(from, to, (node, pos, parent) => {
+    if (node.isTextblock) paragraphs.push("");
+    if (!node.isInline || !parent) return;
+    const text = node.text?.slice(Math.max(0, from - pos), to - pos) ?? node.attrs.text ?? "";
+    paragraphs.push((paragraphs.pop() ?? "") + shown(text, node, parent, looks));
+  });
+  return paragraphs.join(between);
 }
 
 /**
