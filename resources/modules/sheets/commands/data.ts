@@ -5,7 +5,7 @@ import type { Session } from "../session.ts";
 import { requireArea, requireRange } from "../workbook/areas.ts";
 import { boundedPart } from "../workbook/cells.ts";
 import { withoutName } from "../workbook/formulas.ts";
-import { headed, listAt } from "../workbook/list.ts";
+import { headed, type List, listAt } from "../workbook/list.ts";
 import { type CellRange, layoutOf, withSheet } from "../workbook/model.ts";
 import { fieldsOf, layOutPivot, planOf, refreshPivot } from "../workbook/pivots.ts";
 import { absoluteRef, contains, isWholeColumns, startOf } from "../workbook/ranges.ts";
@@ -57,7 +57,7 @@ function tableCommand(session: Session): Command {
   return command({
     label: texts.table,
     fields: async () => ({
-      area: field.text(texts.range, compactRangeRef(headed(await selectedList(session))), {
+      area: field.text(texts.range, compactRangeRef(tableOf(await selectedList(session))), {
         required: true,
       }),
       name: field.text(texts.name, freeName(), { required: true }),
@@ -68,7 +68,7 @@ function tableCommand(session: Session): Command {
       session.changeSheet((sheet, _, book) => {
         const typed = requireRange(book, sheet, area);
         const range = isWholeColumns(typed)
-          ? headed(listAt(book, sheet, typed))
+          ? tableOf(listAt(book, sheet, typed))
           : boundedPart(sheet, typed);
         const columns = headingsOf(book, sheet, range, texts.column);
         return addTable(book, sheet, range, {
@@ -81,11 +81,17 @@ function tableCommand(session: Session): Command {
   });
 }
 
+/** The first row of a table becomes text, so it cannot be one that formulas work with. */
+function tableOf(list: List): CellRange {
+  if (list.given !== undefined) throw refusal("workedWith", list.given + 1);
+  return headed(list);
+}
+
 /** A file tells a pivot table one range, and cannot leave out the subtotals in it. */
 async function pivotSource(session: Session): Promise<CellRange> {
   const list = await selectedList(session);
   if (list.subtotal !== undefined) throw refusal("hasSubtotals", list.subtotal + 1);
-  return headed(list);
+  return tableOf(list);
 }
 
 function pivotCommands(session: Session): Command[] {

@@ -114,7 +114,10 @@ function tableChanges(old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
     // What stands below the totals of a table is none of its rows.
     if (totalsRowCount || !isNear || !layoutOf(old).tables.includes(table)) return [];
     const endIn = (one: Sheet) =>
-      listRows(linesOf(one, range), range.endRow, { start: first, end: range.endRow }).end;
+      listRows(
+        { lines: linesOf(one, range), read: { start: first, end: range.endRow } },
+        range.endRow,
+      ).end;
     const [was, is] = [endIn(old), Math.min(endIn(sheet), Math.max(touched.end, range.endRow))];
     if (was !== range.endRow) return [];
     const columns = { start: range.startColumn, end: range.endColumn };

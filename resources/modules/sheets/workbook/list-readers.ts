@@ -1,9 +1,16 @@
-/** Which rows the formulas, limits, colours and charts of a sheet already read as one list. */
+/** Which rows the formulas, limits, colours and charts of a sheet already read as one list, and which row all pupils read. */
 import { isSameSheet, mapReferences } from "../../../../main/workbook/references/index.ts";
+import { parseReference } from "../../../../main/workbook/references/reference.ts";
+import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { formulaCells, isFilled } from "./cells.ts";
-import type { Read } from "./list-rows.ts";
-import { type Book, type CellRange, layoutOf, type Sheet } from "./model.ts";
+import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet } from "./model.ts";
 import { heightOf, isWholeColumns, numbers, parseArea, widthOf } from "./ranges.ts";
+
+/** Rows that are read as one list. */
+export interface Read extends Span {
+  /** By formulas, names or charts: limits and colours may reach further down than the list. */
+  readonly isExact?: boolean;
+}
 
 interface Reader extends CellRange {
   count: number;
@@ -42,6 +49,53 @@ export function rowsReadWith(
   let end = row;
   while (end < most.end && !isFree(end + 1)) end++;
   return { ...most, end };
+}
+
+/** A cell whose formula reads cells of one row alone, by "$" or by a name. */
+export interface FixedReader extends CellPosition {
+  readonly reads: CellRange;
+}
+type FixedReaders = ReadonlyMap<number, readonly FixedReader[]>;
+
+const fixed = new WeakMap<Sheet, { version: number; names: Book["names"]; found: FixedReaders }>();
+
+/** Who in a sheet reads a row of it at a fixed place, by the number of that row. */
+export function fixedReaders({ names }: Book, sheet: Sheet): FixedReaders {
+  const { version } = sheet.file;
+  const before = fixed.get(sheet);
+  if (before?.version === version && before.names === names) return before.found;
+  const named = new Map<string, CellRange>();
+  for (const { name, formula } of names) {
+    const area = parseArea(formula);
+    if (area && isSameSheet(area.sheetName ?? "", sheet.name) && heightOf(area.range) === 1)
+      named.set(name.toUpperCase(), area.range);
+  }
+  const found = new Map<number, FixedReader[]>();
+  for (const [place, { formula = "" }] of formulaCells(sheet))
+    for (const reads of [...fixedRows(formula, sheet), ...namedRows(formula, named)]) {
+      const readers = found.get(reads.startRow) ?? [];
+      readers.push({ ...place, reads });
+      found.set(reads.startRow, readers);
+    }
+  fixed.set(sheet, { version, names, found });
+  return found;
+}
+
+function fixedRows(formula: string, { name }: Sheet): CellRange[] {
+  const found: CellRange[] = [];
+  if (/\$\d/.test(formula))
+    mapReferences(formula, (reference, sheetName = name) => {
+      const range = isSameSheet(sheetName, name) ? parseArea(reference)?.range : undefined;
+      const isFixed = parseReference(reference)?.every(({ row }) => row?.fixed);
+      if (range && isFixed && heightOf(range) === 1) found.push(range);
+      return reference;
+    });
+  return found;
+}
+
+function namedRows(formula: string, named: ReadonlyMap<string, CellRange>): CellRange[] {
+  const words = named.size ? formula.toUpperCase().match(/[\p{L}\p{N}_.]+/gu) : undefined;
+  return words?.flatMap(word => named.get(word) ?? []) ?? [];
 }
 
 /** Whether anything in a workbook reads all rows of a list, and none below them, or none above. */

@@ -1,4 +1,5 @@
 /** Which rows around a cell are those of its list: found from there, up and down. What stands right above them heads them. */
+import { translateFormula } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import {
   countsAcross,
@@ -14,19 +15,17 @@ import {
   sumsUp,
 } from "./alike.ts";
 import { isEmpty, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
+import type { FixedReader, Read } from "./list-readers.ts";
 import { closesList, labelOf, saysTotal, Tally } from "./list-words.ts";
+import type { CellPosition } from "./model.ts";
 import { numbers } from "./ranges.ts";
-
-/** Rows that are read as one list. */
-export interface Read extends Span {
-  /** By formulas, names or charts: limits and colours may reach further down than the list. */
-  readonly isExact?: boolean;
-}
 
 export interface Rows extends Span {
   /** The last row of the headings, and the one that names the columns: a form may number them below that. */
   readonly headings?: number | undefined;
   readonly names?: number | undefined;
+  /** The last row of the headings, where the formulas of the pupils work with it. */
+  readonly given?: number | undefined;
   /** All groups of the list, with the names and the totals between them. */
   readonly all: Span;
   /** The first row that sums up a group between the others. */
@@ -37,16 +36,20 @@ export interface Rows extends Span {
 const MOST_COMPARED = 20;
 const MOST_TITLES = 6;
 
-/** What is read of a sheet to find a list. `read`: the rows that most formulas read as one list. */
-interface Place {
+/** What is read of a sheet to find a list. */
+export interface Place {
   readonly lines: Lines;
+  /** The rows that most formulas read as one list. */
   readonly read?: Read | undefined;
+  /** Who reads a row at a fixed place. */
+  readonly fixed?: ReadonlyMap<number, readonly FixedReader[]>;
 }
 
 /** The list of whatever stands in a row: a pupil, a heading, a title above or a total below. */
-export function listRows(lines: Lines, row: number, read?: Read): Rows {
-  const place = { lines, read };
-  const own = lines.at(row);
+export function listRows(place: Place, row: number): Rows {
+  const own = place.lines.at(row);
+  const reader = readerOf(place, own);
+  if (reader) return rowsAround(place, reader.row);
   const found = pupilsAround(place, own);
   if (found) return found;
   const [above, below] = [nearestPupils(place, row, -1), nearestPupils(place, row, 1)];
@@ -68,7 +71,8 @@ export function isTotalBelow(lines: Lines, row: number): boolean {
 
 /** The list of a row that has more than words, if it is one of its pupils. */
 function pupilsAround(place: Place, line: Line): (Rows & { pattern: Pattern }) | undefined {
-  if (!mayBePupil(line) || isTotalOfOthers(place.lines, line)) return undefined;
+  if (!mayBePupil(line) || readerOf(place, line) || isTotalOfOthers(place.lines, line))
+    return undefined;
   const found = rowsAround(place, line.row);
   const { pattern } = found;
   const above = numbers(found.start, line.row - 1).map(place.lines.at);
@@ -103,6 +107,36 @@ function isTotalOfOthers(lines: Lines, own: Line): boolean {
   return own.entries.some(entry => sumsUp(lines, next, own, entry));
 }
 
+/**
+ * One of the pupils, where most of them work with this row at a fixed place: it has their weights, prices or answers. The
+ * first pupil has the same formula as those who compare themselves with her.
+ */
+function readerOf({ lines, read, fixed }: Place, line: Line): FixedReader | undefined {
+  const { startColumn, endColumn } = lines.columns;
+  const readers = (fixed?.get(line.row) ?? []).filter(
+    ({ column, reads }) =>
+      column >= startColumn &&
+      column <= endColumn &&
+      reads.startColumn <= endColumn &&
+      reads.endColumn >= startColumn,
+  );
+  const rows = new Set(readers.map(({ row }) => row));
+  const reader = readers[readers.length >> 1];
+  if (!reader || rows.size < 2 || readers.some(one => hasFormulaOf(lines, line, one)))
+    return undefined;
+  const others = patternAround({ lines, read }, reader.row).rows.filter(
+    ({ row }) => row !== line.row && (rows.has(row) || !fixed?.has(row)),
+  );
+  const found = others.filter(({ row }) => rows.has(row));
+  return found.length > 1 && 2 * found.length > others.length ? reader : undefined;
+}
+
+function hasFormulaOf(lines: Lines, line: Line, { row, column }: CellPosition): boolean {
+  const formulaIn = ({ entries }: Line) => entries.find(entry => entry.column === column)?.formula;
+  const [own, model] = [formulaIn(line), formulaIn(lines.at(row))];
+  return !!own && !!model && translateFormula(model, line.row - row, 0) === own;
+}
+
 /** The rows with content on one side of a row, up to an empty one. Formulas may read across those. */
 function* linesFrom({ lines, read }: Place, from: number, by: 1 | -1): Generator<Line> {
   for (let row = from + by; row >= 0; row += by) {
@@ -120,15 +154,24 @@ function rowsAround(place: Place, row: number): Rows & { readonly pattern: Patte
   const first = firstRow(place, pattern, row);
   const { start, headings } = withoutHeading(place, pattern, { start: first, end: row });
   const top = headings ?? headingsOfGroups(place, pattern, start);
-  const isNumbered = top !== undefined && numbersColumns(place.lines.at(top), pattern.columns);
-  const names = isNumbered ? top - 1 : top;
+  const names = namesAt(place, pattern, top);
   const isNextClass = nextClassAfter(place, pattern, names);
   const group = {
     start,
     end: lastRow(place, pattern, { start, end: Math.max(start, row) }, isNextClass),
   };
   const groups = allGroups(place, pattern, group, isNextClass);
-  return { ...group, ...groups, headings: top, names, pattern };
+  const given = top !== undefined && readerOf(place, place.lines.at(top)) ? top : undefined;
+  return { ...group, ...groups, headings: top, names, given, pattern };
+}
+
+/** Of headings that end in a row, the one that names the columns: not their numbers, nor their weights. */
+function namesAt(place: Place, pattern: Pattern, row?: number): number | undefined {
+  if (row === undefined) return undefined;
+  const line = place.lines.at(row);
+  if (readerOf(place, line)) return namesAt(place, pattern, headingsAbove(place, pattern, row));
+  if (!numbersColumns(line, pattern.columns)) return row;
+  return readerOf(place, place.lines.at(row - 1)) ? namesAt(place, pattern, row - 1) : row - 1;
 }
 
 /** Tells where another class begins right below, with the same headings, and maybe a title. */
@@ -149,10 +192,11 @@ function nextClassAfter({ lines }: Place, pattern: Pattern, names?: number) {
 /** What the rows around one have in common with it. */
 function patternAround(place: Place, row: number): Pattern {
   const own = place.lines.at(row);
+  const isPupil = (line: Line) => !readerOf(place, line);
   const near = [
-    ...linesFrom(place, row, -1).take(MOST_COMPARED),
+    ...linesFrom(place, row, -1).take(MOST_COMPARED).filter(isPupil),
     own,
-    ...linesFrom(place, row, 1).take(MOST_COMPARED),
+    ...linesFrom(place, row, 1).take(MOST_COMPARED).filter(isPupil),
   ].sort((a, b) => a.row - b.row);
   const marks = marksIn(near);
   const alike = (pattern: Pattern) =>
@@ -177,8 +221,8 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
     const isHeading =
       numbersColumns(line, pattern.columns) ||
       (countsAcross(line) && !isEntry(pattern, line) && !isRegular(pattern, above));
-    if (!isOneMore || isHeading || (saysTotal(pattern, line) && !saysTotal(pattern, lines.at(row))))
-      break;
+    const isTotal = saysTotal(pattern, line) && !saysTotal(pattern, lines.at(row));
+    if (!isOneMore || isHeading || isTotal || readerOf(place, line)) break;
     start = line.row;
   }
   return start;
@@ -232,7 +276,8 @@ function lastRow(
     const isOneMore =
       (isAlike(place.lines, pattern, line) || (isSure && mayBeAbsent(place, pattern, line))) &&
       !isNextClass(line) &&
-      !closes(place, pattern, above, line);
+      !closes(place, pattern, above, line) &&
+      !readerOf(place, line);
     if (!isOneMore) break;
     above.add(line);
     last = line.row;
@@ -279,7 +324,7 @@ const hasNumbers = ({ columns }: Pattern) =>
 function headingsAbove(place: Place, pattern: Pattern, start: number): number | undefined {
   const { lines } = place;
   let row = tallMerges(lines.at(start - 1)).length ? start - 1 : nextTo(place, start, -1)?.row;
-  if (row === undefined) return undefined;
+  if (row === undefined || readerOf(place, lines.at(row))) return row;
   if (hasNumbers(pattern) && isGroupName(pattern, lines.at(row))) {
     if (isHeadings(lines.at(row - 1))) row--;
     else if (lines.at(row).entries.length > 1) return undefined;
@@ -334,6 +379,7 @@ function allGroups(
   const totals: number[] = [];
   let { start, end } = group;
   for (const line of linesFrom(place, start, -1)) {
+    if (readerOf(place, line)) break;
     const isOneMore = isFullRow(place, pattern, line) && !isNextClass(line);
     if (isOneMore && !saysTotal(pattern, line)) start = line.row;
     else if (!parts(place, pattern, line)) break;
@@ -341,7 +387,7 @@ function allGroups(
   }
   const above = new Tally(numbers(group.start, group.end).map(place.lines.at));
   for (const line of linesFrom(place, end, 1)) {
-    if (isNextClass(line)) break;
+    if (isNextClass(line) || readerOf(place, line)) break;
     const isTotal = closes(place, pattern, above, line);
     if (isFullRow(place, pattern, line) && !isTotal) end = line.row;
     else if (!parts(place, pattern, line) && !isTotal) break;

@@ -199,6 +199,59 @@ test("a filter takes in who was added right below it, and leaves its totals out"
   }
 });
 
+/** Three marks, weighed by a row of the head or of the foot. */
+const weighed = (row: number, weights = "$C$2:$E$2") => `=SUMPRODUCT(${weights},C${row}:E${row})`;
+
+test.each<[what: string, rows: string, expected: string, merges?: string[]]>([
+  [
+    "weights",
+    `STT | Tên | TX | GK | CK | TB\n| Hệ số | 1 | 2 | 3\n1 | An | 8 | 7 | 9 | ${weighed(3)}\n2 | Bình | 6 | 5 | 7 | ${weighed(4)}`,
+    "A3:F4 1",
+  ],
+  [
+    "weights below headings that are merged downwards",
+    `STT | Tên | TX | GK | CK | TB\n| | 1 | 2 | 3\n1 | An | 8 | 7 | 9 | ${weighed(3)}\n2 | Bình | 6 | 5 | 7 | ${weighed(4)}`,
+    "A3:F4 1",
+    ["A1:A2", "B1:B2", "F1:F2"],
+  ],
+  [
+    "weights with a name",
+    `STT | Tên | TX | GK | CK | TB\n| Hệ số | 1 | 2 | 3\n1 | An | 8 | 7 | 9 | ${weighed(3, "HE_SO")}\n2 | Bình | 6 | 5 | 7 | ${weighed(4, "HE_SO")}`,
+    "A3:F4 1",
+  ],
+  [
+    "weights below the last pupil",
+    `STT | Tên | TX | GK | CK | TB\n1 | An | 8 | 7 | 9 | ${weighed(2, "$C$4:$E$4")}\n2 | Bình | 6 | 5 | 7 | ${weighed(3, "$C$4:$E$4")}\n| Hệ số | 1 | 2 | 3`,
+    "A2:F3 1",
+  ],
+  [
+    "prices",
+    "Tên | Vở | Bút | Tiền\nĐơn giá | 8 | 3\nAn | 2 | 1 | =B3*B$2+C3*C$2\nBình | 6 | 5 | =B4*B$2+C4*C$2",
+    "A3:D4 1",
+  ],
+  [
+    "answers and weights",
+    "Tên | Câu 1 | Câu 2 | Điểm\nĐáp án | A | B\nĐiểm tối đa | 4 | 6\nAn | A | C | =SUM((B4:C4=B$2:C$2)*B$3:C$3)\nBình | D | B | =SUM((B5:C5=B$2:C$2)*B$3:C$3)",
+    "A4:D5 1",
+  ],
+  [
+    "the marks of the first pupil, who has the same formula",
+    "Tên | Cao | So với An\nAn | 150 | =B2/B$2\nBình | 160 | =B3/B$2\nChi | 155 | =B4/B$2",
+    "A2:C4 1",
+  ],
+])(
+  "%s, which all pupils work with: from every row, the list is the same",
+  async (_, rows, expected, merges) => {
+    const sheet = await sheetOf(rows, merges);
+    const book = { sheets: [sheet], names: [{ name: "HE_SO", formula: "Lop!$C$2:$E$2" }] };
+    const found = rows.split("\n").map((_, row) => {
+      const list = listAt(book as unknown as Book, sheet, rangeBetween({ row, column: 1 }));
+      return `${compactRangeRef(list.rows)} ${(list.names ?? -1) + 1}`;
+    });
+    expect([...new Set(found)]).toEqual([expected]);
+  },
+);
+
 test.each<[merges: string, rows: string, lists: string]>([
   ["A1:D1", "DANH SÁCH\n\nTên | TX\nAn | 8\nBình | 6", "A1 A3:B5"],
   [

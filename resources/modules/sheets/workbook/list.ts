@@ -13,7 +13,7 @@ import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { textAt } from "./cell-texts.ts";
 import { blockAround, boundedPart, cellAt, isFilled, mergeAt, usedPart } from "./cells.ts";
 import { type Lines, linesOf } from "./list-lines.ts";
-import { rowsReadWith } from "./list-readers.ts";
+import { fixedReaders, rowsReadWith } from "./list-readers.ts";
 import { listRows } from "./list-rows.ts";
 import {
   type Book,
@@ -41,6 +41,8 @@ export interface List {
   readonly headings?: number | undefined;
   /** The row that names the columns: a form may number them below that. */
   readonly names?: number | undefined;
+  /** The last row of its headings, where the formulas of the pupils work with it: it has their weights, or prices. */
+  readonly given?: number | undefined;
   /** The pupils, in a list with subtotals those of one group: without headings and a title, without totals and notes. */
   readonly rows: CellRange;
   /** From the first pupil of the first group to the last of the last. */
@@ -87,7 +89,7 @@ function listAround(book: Book, sheet: Sheet, area: CellRange): List {
   const filled = [...placesIn(usedPart(sheet, area)).filter(place => isFilled(sheet, place))];
   const place = filled[filled.length >> 1] ?? startOf(area);
   return filter && contains(filter.range, place)
-    ? listOfFilter(sheet, place.row, filter.range)
+    ? listOfFilter(book, sheet, place.row, filter.range)
     : listOfCell(book, sheet, place);
 }
 
@@ -100,33 +102,35 @@ function listOfTable({ range, headerRowCount, totalsRowCount = 0 }: Table): List
 }
 
 /** A filter says where the headings are. What was added below belongs to it, and the totals at its foot do not. */
-function listOfFilter(sheet: Sheet, row: number, range: CellRange): List {
+function listOfFilter(book: Book, sheet: Sheet, row: number, range: CellRange): List {
   const first = range.startRow + 1;
   const read = { start: first, end: range.endRow };
-  const found = listRows(linesOf(sheet, range), Math.max(row, first), read);
+  const lines = linesOf(sheet, range);
+  const found = listRows({ lines, read, fixed: fixedReaders(book, sheet) }, Math.max(row, first));
   const spanOf = ({ start, end }: Span) => ({
     ...{ ...range, startRow: Math.max(start, first) },
     endRow: Math.max(end, first),
   });
   const names = found.headings === range.startRow ? found.names : range.startRow;
-  const { subtotal } = found;
+  const { given, subtotal } = found;
   const [rows, groups] = [spanOf(found), spanOf(found.all)];
-  return { headings: range.startRow, names, rows, groups, subtotal };
+  return { headings: range.startRow, names, given, rows, groups, subtotal };
 }
 
 function listOfCell(book: Book, sheet: Sheet, place: CellPosition): List {
+  const fixed = fixedReaders(book, sheet);
   let columns: Columns = blockOf(sheet, place);
   for (;;) {
     const read = rowsReadWith(book, sheet, place.row, columns);
     const lines = linesOf(sheet, columns);
-    const { all, ...group } = listRows(lines, place.row, read);
-    const { headings, names, subtotal } = group;
+    const { all, ...group } = listRows({ lines, read, fixed }, place.row);
+    const { headings, names, given, subtotal } = group;
     const top = Math.min(headings ?? all.start, all.start);
     const { own, isAlone } = columnsAround(lines, place.column, { start: top, end: all.end });
     const rangeOf = ({ start, end }: Span) => ({ ...own, startRow: start, endRow: end });
     // Each turn looks at fewer columns than the one before, or is the last.
     if (isAlone || isSame(own, columns))
-      return { headings, names, rows: rangeOf(group), groups: rangeOf(all), subtotal };
+      return { headings, names, given, rows: rangeOf(group), groups: rangeOf(all), subtotal };
     columns = own;
   }
 }

@@ -169,6 +169,10 @@ const reasons = textsOf({
     "hàng {row} là tổng của một nhóm, nên số liệu trong danh sách này sẽ bị tính hai lần. Hãy xoá các hàng tổng giữa danh sách trước.",
     "row {row} sums up a group, so the numbers of this list would count twice. Delete the totals between its rows first.",
   ],
+  workedWith: [
+    "công thức của mọi hàng bên dưới đều dùng hàng {row} (như hệ số, đơn giá, đáp án), nên hàng này không thể làm tiêu đề của bảng. Hãy chuyển hàng này lên trên các tiêu đề trước.",
+    "the formulas of all rows below work with row {row} (as with weights, prices or answers), so it cannot be the headings of a table. Move it above the headings first.",
+  ],
 });
 
 /** Why an edit is not made, in words that go on from "That did not work:". */
