@@ -164,6 +164,25 @@ export function isEntry({ keys, columns }: Pattern, { entries }: Line): boolean 
   );
 }
 
+/** Whether a list has a number or a code before each name. */
+export const isNumbered = ({ keys: [, second], columns }: Pattern) =>
+  second !== undefined && columns.get(second)?.kind === "text";
+
+/** Whether a row lacks the number and the marks that most others have, and most of their words. */
+export function hasNameAlone(pattern: Pattern, line: Line): boolean {
+  const { keys, columns } = pattern;
+  const has = (column: number) => line.entries.some(entry => entry.column === column);
+  const marks = [...columns].filter(([, { kind, share }]) => kind === "number" && share > 0.5);
+  const lacksNumber = !isNumbered(pattern) || !has(keys[0] as number);
+  return (
+    columns.size > 1 &&
+    isNamed(pattern, line) &&
+    lacksNumber &&
+    !marks.some(([column]) => has(column)) &&
+    !isFull(pattern, line)
+  );
+}
+
 /** Whether merged cells cross the columns, as those of titles, notes and groups do. */
 const hasOtherMerges = ({ rows }: Pattern, line: Line) =>
   wideMerges(line).some(

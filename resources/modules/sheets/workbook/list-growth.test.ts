@@ -7,7 +7,7 @@ import { Session } from "../session.ts";
 import { inputAt } from "./cell-texts.ts";
 import { layoutOf, type Table, withLayout } from "./model.ts";
 import { shiftLines } from "./structure.ts";
-import { at, openBook, range } from "./testing.ts";
+import { at, cellsOf, openBook, range } from "./testing.ts";
 import { typeInto } from "./writing.ts";
 
 const host = vi.hoisted(() => {
@@ -240,6 +240,59 @@ test.each<[what: string, row: number, typed: [string, string][], reads: string]>
   const [from, to] = reads.split(":");
   expect(shown(session, "C6")).toEqual([`=AVERAGE(C${from}:C${to})`]);
   expect(shown(session, "A1", 1)).toEqual([`=COUNTA(Lop!B${from}:B${to})`]);
+});
+
+const numbered = "STT | Tên | TX\n1 | An | 8\n2 | Bình | 5\n3 | Chi | 9";
+const named = "Tên | TX\nAn | 8\nBình | 5\nChi | 9";
+
+test.each<[what: string, rows: string, typed: string, reads: string[]]>([
+  ["a name, then a mark", numbered, "B5 Dũng C5 7", ["C2:C4", "C2:C5"]],
+  ["a number, then a name", numbered, "A5 4 B5 Dũng", ["C2:C5", "C2:C5"]],
+  ["a name, then a mark, in a list without numbers", named, "A5 Dũng B5 7", ["B2:B4", "B2:B5"]],
+  [
+    "two names, and the mark of the lower first",
+    numbered,
+    "B5 Dũng B6 Em C6 7 C5 8",
+    ["C2:C4", "C2:C4", "C2:C4", "C2:C6"],
+  ],
+  [
+    "two names without numbers, and the mark of the lower first",
+    named,
+    "A5 Dũng A6 Em B6 7 B5 8",
+    ["B2:B4", "B2:B4", "B2:B6", "B2:B6"],
+  ],
+  ["how many are good", numbered, "B5 Giỏi C5 1", ["C2:C4", "C2:C4"]],
+  ["a formula alone", numbered, "C5 =C2/2", ["C2:C4"]],
+])("%s, typed right below a class that another sheet reads", async (_, rows, typed, reads) => {
+  const column = reads[0]?.[0];
+  const book = await openBook(host, {
+    Lop: cellsOf(rows),
+    Tong: { A1: `=AVERAGE(Lop!${column}2:${column}4)` },
+  });
+  const session = new Session(book);
+  const found: string[] = [];
+  for (const [, ref = "", text = ""] of typed.matchAll(/(\S+) (\S+)/g)) {
+    await session.changeCells((sheet, _, now) => typeInto(now, sheet, at(ref), text));
+    found.push(...shown(session, "A1", 1));
+  }
+  expect(found).toEqual(reads.map(read => `=AVERAGE(Lop!${read})`));
+});
+
+test.each<[what: string, rows: string, index: number, reads: string]>([
+  ["above a note right below the last", `${numbered}\n| Danh sách gồm 3 học sinh`, 1, "B2:B5"],
+  ["below an empty row", numbered.replace("\n", "\n\n"), 2, "B3:B6"],
+])("who is put in as the first pupil, %s, counts", async (_, rows, index, reads) => {
+  const [first, last] = [index + 1, index + 3];
+  const book = await openBook(host, {
+    Lop: cellsOf(rows),
+    Tong: { A1: `=COUNTA(Lop!B${first}:B${last})` },
+  });
+  const session = new Session(book);
+  await session.changeBook((now, sheet) =>
+    shiftLines(now, sheet, { kind: "insert-rows", index, count: 1 }),
+  );
+  await session.changeCells((sheet, _, now) => typeInto(now, sheet, at(`B${first}`), "Mới"));
+  expect(shown(session, "A1", 1)).toEqual([`=COUNTA(Lop!${reads})`]);
 });
 
 test("who is put in above the first pupil is ranked also behind a column that is still empty", async () => {

@@ -8,13 +8,13 @@ import {
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { isAlike, patternOf } from "./alike.ts";
+import { hasNameAlone, isAlike, patternOf } from "./alike.ts";
 import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
 import { loadFormulas } from "./formulas.ts";
 import { type List, listAt } from "./list.ts";
-import { isEmpty, type Line, linesOf } from "./list-lines.ts";
-import { isReadTo } from "./list-readers.ts";
-import { isTotalBelow, listRows } from "./list-rows.ts";
+import { isEmpty, isPutIn, type Line, linesOf } from "./list-lines.ts";
+import { isRead, isReadTo } from "./list-readers.ts";
+import { isNewBelowNames, isTotalBelow, listRows } from "./list-rows.ts";
 import { saysTotal } from "./list-words.ts";
 import {
   type Book,
@@ -25,8 +25,8 @@ import {
   type Sheet,
   withSheet,
 } from "./model.ts";
-import { contains, numbers, placesIn, rangeBetween } from "./ranges.ts";
-import { type Shifting, shiftLines } from "./structure.ts";
+import { contains, numbers, rangeBetween } from "./ranges.ts";
+import { shiftLines } from "./structure.ts";
 import { inFormat } from "./styles.ts";
 
 /** A workbook after a step, with its lists grown by what that has put right beside them, or less what it made a total. */
@@ -89,9 +89,10 @@ function isWithinList(old: Sheet, sheet: Sheet, { start, end, column }: Touched)
   if (start === end && typeof was === "number" && typeof is === "number") return true;
   const columns = { startColumn: 0, endColumn: sheet.extent.columns - 1 };
   const before = linesOf(old, columns).at(start);
-  if (isEmpty(before)) return false;
   const lines = linesOf(sheet, columns);
   const [above, own, below] = [start - 1, start, end + 1].map(lines.at) as [Line, Line, Line];
+  // A name alone may not have counted so far.
+  if (isEmpty(before) || hasNameAlone(patternOf([above]), before)) return false;
   const areAlike = (one: Line, other: Line) => isAlike(lines, patternOf([one]), other);
   const isStillPupil = (other: Line) =>
     areAlike(other, before) && areAlike(other, own) && !saysTotal(patternOf([other]), own);
@@ -113,11 +114,9 @@ function tableChanges(old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
     const isNear = touched.start <= range.endRow + 1 && touched.end >= range.endRow;
     // What stands below the totals of a table is none of its rows.
     if (totalsRowCount || !isNear || !layoutOf(old).tables.includes(table)) return [];
-    const endIn = (one: Sheet) =>
-      listRows(
-        { lines: linesOf(one, range), read: { start: first, end: range.endRow } },
-        range.endRow,
-      ).end;
+    // Whoever is typed right below a table is of it.
+    const read = { start: first, end: Math.max(range.endRow, touched.end), isExact: true };
+    const endIn = (one: Sheet) => listRows({ lines: linesOf(one, range), read }, range.endRow).end;
     const [was, is] = [endIn(old), Math.min(endIn(sheet), Math.max(touched.end, range.endRow))];
     if (was !== range.endRow) return [];
     const columns = { start: range.startColumn, end: range.endColumn };
@@ -133,27 +132,34 @@ function tableChanges(old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
 const isTotal = (sheet: Sheet, columns: CellRange, row: number) =>
   isTotalBelow(linesOf(sheet, columns), row);
 
-/** What reads a list reads those too who are filled in at its end or at its beginning, in a row that was put in there. */
+/** What reads a list reads those too who are filled in at its end, or at its beginning in a row that was put in there. */
 function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
   const { start, end, column } = touched;
-  const isOld = nearestFilled(old, start, column);
-  const above =
-    isOld || isPutIn(sheet, touched) ? nearestFilled(old, start - 1, column) : undefined;
-  const [was, is] = [old, sheet].map(one => above && listWith(book, one, above)?.rows);
-  if (was && is && isReadTo(book, old, was, "endRow")) {
-    if (was.endRow === start - 1 && is.endRow >= start) {
-      // Of several rows that were put in, a lower one may have been filled in first.
+  const above = nearestFilled(old, start - 1, column);
+  const [was, is] = [old, sheet].map(one => above && listAt(book, one, rangeBetween(above)).rows);
+  if (was && is && is.startRow === was.startRow && isReadTo(book, old, was, "endRow")) {
+    // A formula alone may be a total, whose result is not there yet.
+    const isWritten = linesOf(sheet, is)
+      .at(start)
+      .entries.some(({ formula }) => !formula);
+    if (was.endRow < start && is.endRow >= start && isWritten) {
+      // Of several rows, a lower one may have been filled in first.
+      const wasNamed = nearestFilled(old, start, column);
+      const mayFollow = (row: number) =>
+        isPutIn(sheet, row) || (!!wasNamed && !isRead(book, old, row, was));
       let last = Math.min(is.endRow, end);
-      while (last < is.endRow && isInserted(sheet, last + 1)) last++;
-      return [changeOf(old, "take-rows", start, last - start + 1, was)];
+      while (last < is.endRow && mayFollow(last + 1)) last++;
+      return [changeOf(old, "take-rows", was.endRow + 1, last - was.endRow, was)];
     }
     if (was.endRow === start && is.endRow === start - 1 && isTotal(sheet, was, start))
       return [changeOf(old, "give-rows", start, 1, was)];
   }
   const below = nearestFilled(old, end + 1, column);
   const [had, has] = [old, sheet].map(one => below && listWith(book, one, below));
+  if (!had || !has) return [];
   // Whoever types above a list without headings may be giving it some.
-  if (!had || has?.headings === undefined) return [];
+  const isHeaded = has.headings !== undefined || isNewBelowNames(linesOf(sheet, had.rows), start);
+  if (!isHeaded) return [];
   const first = Math.max(has.rows.startRow, start);
   // Only the headings hold a list together in which a column is still empty.
   const { startColumn, endColumn } = has.rows;
@@ -196,33 +202,6 @@ function nearestFilled(sheet: Sheet, row: number, column: number): CellPosition 
   );
   const nearest = columns.sort((a, b) => Math.abs(a - column) - Math.abs(b - column))[0];
   return nearest === undefined ? undefined : { row, column: nearest };
-}
-
-/** Whether rows were put in, or have the totals of a list right below. Else another list may begin with them. */
-function isPutIn(sheet: Sheet, { start, end }: Touched): boolean {
-  const below = { startRow: end + 1, endRow: end + 2 };
-  const columns = { startColumn: 0, endColumn: sheet.extent.columns - 1 };
-  return (
-    isInserted(sheet, start) ||
-    placesIn({ ...below, ...columns }).some(place => isFilled(sheet, place))
-  );
-}
-
-function isInserted(sheet: Sheet, row: number): boolean {
-  let at: number | null = row;
-  for (const operation of sheet.operations.toReversed()) {
-    if (!("index" in operation) || at === null) continue;
-    const { index, count } = operation;
-    if (operation.kind === "insert-rows" && at >= index && at < index + count) return true;
-    at = rowBefore(operation, at);
-  }
-  return false;
-}
-
-function rowBefore(operation: Shifting, row: number): number | null {
-  const { kind, index, count } = operation;
-  if (kind === "insert-rows") return row >= index ? row - count : row;
-  return kind === "remove-rows" && row >= index ? row + count : kind === "move-rows" ? null : row;
 }
 
 /** The rows that join take the formats of the pupils beside them, where they have none. */

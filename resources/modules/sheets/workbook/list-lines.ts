@@ -68,3 +68,17 @@ export function kindOf({ value, formula }: Entry): "number" | "text" | undefined
 /** Whether a row says only words, as headings, titles and notes do. */
 export const saysWords = ({ entries }: Line) =>
   entries.every(entry => !entry.formula && kindOf(entry) === "text");
+
+/** Whether a row was put in since the file was opened or saved. */
+export function isPutIn({ operations }: Sheet, row: number): boolean {
+  let at = row;
+  for (const operation of operations.toReversed()) {
+    if (!("index" in operation)) continue;
+    const { kind, index, count } = operation;
+    if (kind === "move-rows") return false;
+    if (kind === "insert-rows" && at >= index && at < index + count) return true;
+    if (kind === "insert-rows" && at >= index) at -= count;
+    if (kind === "remove-rows" && at >= index) at += count;
+  }
+  return false;
+}

@@ -6,17 +6,34 @@ import { formulaCells, isFilled } from "./cells.ts";
 import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet } from "./model.ts";
 import { heightOf, isWholeColumns, numbers, parseArea, widthOf } from "./ranges.ts";
 
+type Columns = Pick<CellRange, "startColumn" | "endColumn">;
+
 /** Rows that are read as one list. */
 export interface Read extends Span {
   /** By formulas, names or charts: limits and colours may reach further down than the list. */
   readonly isExact?: boolean;
 }
 
-interface Reader extends CellRange {
+export interface Reader extends CellRange {
   count: number;
+  /** It counts or ranks those who stand there. */
+  readonly counts: boolean;
   /** A formula, a name or a chart: limits and colours may reach further down than the list. */
   readonly isExact: boolean;
 }
+
+/** What reads a sheet. */
+export interface Readers {
+  /** Its rows, several or one column of one. */
+  readonly lists: readonly Reader[];
+  /** One of its rows at a fixed place, by the number of that row. */
+  readonly fixed: ReadonlyMap<number, readonly FixedReader[]>;
+}
+
+export const readersIn = (book: Book, sheet: Sheet): Readers => ({
+  lists: readersOf(book, sheet),
+  fixed: fixedReaders(book, sheet),
+});
 
 const known = new WeakMap<Sheet, { version: number; readers: Map<string, readonly Reader[]> }>();
 
@@ -25,13 +42,13 @@ export function rowsReadWith(
   book: Book,
   sheet: Sheet,
   row: number,
-  { startColumn, endColumn }: Pick<CellRange, "startColumn" | "endColumn">,
+  columns: Columns,
 ): Read | undefined {
   const votes = new Map<string, Read & { count: number }>();
   let total = 0;
-  for (const { startRow: start, endRow: end, ...reader } of readersOf(book, sheet)) {
-    if (start > row || end < row) continue;
-    if (reader.startColumn > endColumn || reader.endColumn < startColumn) continue;
+  for (const reader of readersOf(book, sheet)) {
+    if (!covers(reader, row, columns)) continue;
+    const { startRow: start, endRow: end } = reader;
     const key = `${start}:${end}`;
     const { count = 0, isExact = false } = votes.get(key) ?? {};
     votes.set(key, {
@@ -43,7 +60,9 @@ export function rowsReadWith(
   const most = [...votes.values()].sort((a, b) => b.count - a.count)[0];
   if (!most || 2 * most.count < total) return undefined;
   const isFree = (at: number) =>
-    numbers(startColumn, endColumn).every(column => !isFilled(sheet, { row: at, column }));
+    numbers(columns.startColumn, columns.endColumn).every(
+      column => !isFilled(sheet, { row: at, column }),
+    );
   if (!isFree(most.end)) return most;
   // Who reads on to empty rows leaves room for more, and does not say where the list ends.
   let end = row;
@@ -55,12 +74,13 @@ export function rowsReadWith(
 export interface FixedReader extends CellPosition {
   readonly reads: CellRange;
 }
-type FixedReaders = ReadonlyMap<number, readonly FixedReader[]>;
 
-const fixed = new WeakMap<Sheet, { version: number; names: Book["names"]; found: FixedReaders }>();
+const fixed = new WeakMap<
+  Sheet,
+  { version: number; names: Book["names"]; found: Readers["fixed"] }
+>();
 
-/** Who in a sheet reads a row of it at a fixed place, by the number of that row. */
-export function fixedReaders({ names }: Book, sheet: Sheet): FixedReaders {
+function fixedReaders({ names }: Book, sheet: Sheet): Readers["fixed"] {
   const { version } = sheet.file;
   const before = fixed.get(sheet);
   if (before?.version === version && before.names === names) return before.found;
@@ -114,11 +134,22 @@ export function isReadTo(
   return readersOf(book, sheet).some(isMeant);
 }
 
+/** Whether formulas, names or charts read a row of some columns as one of several. */
+export const isRead = (book: Book, sheet: Sheet, row: number, columns: Columns): boolean =>
+  readersOf(book, sheet).some(reader => reader.isExact && covers(reader, row, columns));
+
+/** Whether a range reaches over a row, and over some of the columns. */
+export const covers = (range: CellRange, row: number, { startColumn, endColumn }: Columns) =>
+  range.startRow <= row &&
+  range.endRow >= row &&
+  range.startColumn <= endColumn &&
+  range.endColumn >= startColumn;
+
 function readersOf(book: Book, { name }: Sheet): Reader[] {
   const named = book.names.flatMap(({ formula }) => {
     const area = parseArea(formula);
     const isMeant = area && isSameSheet(area.sheetName ?? "", name) && !isWholeColumns(area.range);
-    return isMeant ? [{ ...area.range, count: 1, isExact: true }] : [];
+    return isMeant ? [{ ...area.range, count: 1, isExact: true, counts: false }] : [];
   });
   return named.concat(book.sheets.flatMap(home => readsOf(home, name)));
 }
@@ -136,20 +167,22 @@ function readsOf(home: Sheet, name: string): readonly Reader[] {
 
 function gather(home: Sheet, name: string): readonly Reader[] {
   const found = new Map<string, Reader>();
-  const add = (range: CellRange | undefined, isExact: boolean) => {
+  const add = (range: CellRange | undefined, isExact: boolean, counts = false) => {
     if (!range || isWholeColumns(range)) return;
-    const key = `${range.startRow}:${range.endRow}:${range.startColumn}:${range.endColumn}:${isExact}`;
+    const { startRow, endRow, startColumn, endColumn } = range;
+    const key = [startRow, endRow, startColumn, endColumn, isExact, counts].join(":");
     const read = found.get(key);
     if (read) read.count++;
-    else found.set(key, { ...range, count: 1, isExact });
+    else found.set(key, { ...range, count: 1, isExact, counts });
   };
   const addFormula = (formula = "") => {
+    const counts = /COUNT|RANK/i.test(formula);
     if (formula.includes(":"))
       mapReferences(formula, (reference, sheetName = home.name) => {
         const range = isSameSheet(sheetName, name) ? parseArea(reference)?.range : undefined;
         // "AVERAGE(C5:C5)" reads a class of one, "AVERAGE(C5:F5)" the marks of a pupil.
         if (range && reference.includes(":") && (heightOf(range) > 1 || widthOf(range) === 1))
-          add(range, true);
+          add(range, true, counts);
         return reference;
       });
   };

@@ -3,10 +3,12 @@ import { translateFormula } from "../../../../main/workbook/references/index.ts"
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import {
   countsAcross,
+  hasNameAlone,
   isAlike,
   isEntry,
   isFull,
   isNamed,
+  isNumbered,
   isRegular,
   marksIn,
   numbersColumns,
@@ -14,9 +16,9 @@ import {
   patternOf,
   sumsUp,
 } from "./alike.ts";
-import { isEmpty, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
-import type { FixedReader, Read } from "./list-readers.ts";
-import { closesList, labelOf, saysTotal, Tally } from "./list-words.ts";
+import { isEmpty, isPutIn, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
+import { covers, type FixedReader, type Read, type Readers } from "./list-readers.ts";
+import { closesList, labelOf, saysGroup, saysTotal, Tally } from "./list-words.ts";
 import type { CellPosition } from "./model.ts";
 import { numbers } from "./ranges.ts";
 
@@ -41,8 +43,7 @@ export interface Place {
   readonly lines: Lines;
   /** The rows that most formulas read as one list. */
   readonly read?: Read | undefined;
-  /** Who reads a row at a fixed place. */
-  readonly fixed?: ReadonlyMap<number, readonly FixedReader[]>;
+  readonly readers?: Readers;
 }
 
 /** The list of whatever stands in a row: a pupil, a heading, a title above or a total below. */
@@ -111,9 +112,9 @@ function isTotalOfOthers(lines: Lines, own: Line): boolean {
  * One of the pupils, where most of them work with this row at a fixed place: it has their weights, prices or answers. The
  * first pupil has the same formula as those who compare themselves with her.
  */
-function readerOf({ lines, read, fixed }: Place, line: Line): FixedReader | undefined {
+function readerOf({ lines, read, readers: all }: Place, line: Line): FixedReader | undefined {
   const { startColumn, endColumn } = lines.columns;
-  const readers = (fixed?.get(line.row) ?? []).filter(
+  const readers = (all?.fixed.get(line.row) ?? []).filter(
     ({ column, reads }) =>
       column >= startColumn &&
       column <= endColumn &&
@@ -125,7 +126,7 @@ function readerOf({ lines, read, fixed }: Place, line: Line): FixedReader | unde
   if (!reader || rows.size < 2 || readers.some(one => hasFormulaOf(lines, line, one)))
     return undefined;
   const others = patternAround({ lines, read }, reader.row).rows.filter(
-    ({ row }) => row !== line.row && (rows.has(row) || !fixed?.has(row)),
+    ({ row }) => row !== line.row && (rows.has(row) || !all?.fixed.has(row)),
   );
   const found = others.filter(({ row }) => rows.has(row));
   return found.length > 1 && 2 * found.length > others.length ? reader : undefined;
@@ -216,8 +217,9 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
   for (const line of linesFrom(place, row, -1)) {
     const above = lines.at(line.row - 1);
     const isOneMore =
-      isAlike(lines, pattern, line) ||
-      (mayBeAbsent(place, pattern, line) && isBelowNames(place, pattern, line));
+      !isApart(place, pattern, line, -1) &&
+      (isAlike(lines, pattern, line) ||
+        (mayBeAbsent(place, pattern, line) && isBelowNames(place, pattern, line)));
     const isHeading =
       numbersColumns(line, pattern.columns) ||
       (countsAcross(line) && !isEntry(pattern, line) && !isRegular(pattern, above));
@@ -233,6 +235,25 @@ function mayBeAbsent({ read }: Place, pattern: Pattern, line: Line): boolean {
   const isRead = !!read?.isExact && line.row >= read.start && line.row <= read.end;
   const isWords = isNamed(pattern, line) && !line.merges.length && saysWords(line);
   return isWords && (isRead || hasOnlyCodes(pattern, line));
+}
+
+/**
+ * Whether words among the names are the name of a group, or a note: they lack the number and the marks that the others
+ * have. So does who is new, whom something counts, or who stands in a row that was put in for her. `by`: where the list
+ * may go on.
+ */
+function isApart(place: Place, pattern: Pattern, line: Line, by: 1 | -1): boolean {
+  if (!saysWords(line) || !hasNameAlone(pattern, line)) return false;
+  if (saysGroup(line)) return true;
+  const { lines, read, readers } = place;
+  if (isPutIn(lines.sheet, line.row)) return false;
+  const reading = readers?.lists.filter(one => one.isExact && covers(one, line.row, lines.columns));
+  const next = nextTo(place, line.row, by);
+  if (next && isFullRow(place, pattern, next))
+    return isNumbered(pattern) && !reading?.some(({ counts }) => counts);
+  // An average passes over the names of groups between the pupils, and ends with the last pupil.
+  const isRead = !!read?.isExact && line.row >= read.start && line.row <= read.end;
+  return !isRead && !reading?.some(one => covers(one, line.row - by, lines.columns));
 }
 
 function hasOnlyCodes(pattern: Pattern, line: Line): boolean {
@@ -274,6 +295,7 @@ function lastRow(
   let last = end;
   for (const line of linesFrom(place, end, 1)) {
     const isOneMore =
+      !isApart(place, pattern, line, 1) &&
       (isAlike(place.lines, pattern, line) || (isSure && mayBeAbsent(place, pattern, line))) &&
       !isNextClass(line) &&
       !closes(place, pattern, above, line) &&
@@ -296,6 +318,7 @@ function repeats(names: Line, line: Line): boolean {
 function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
   const headings = headingsAbove(place, pattern, start);
   if (headings !== undefined) return { start, headings };
+  if (isNewBelowNames(place.lines, start)) return { start, headings: undefined };
   const second = nextTo(place, start, 1);
   if (!second || (second.row > end && !isAlike(place.lines, pattern, second)))
     return { start, headings: undefined };
@@ -315,6 +338,14 @@ function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
   const most = Math.max(...top.map(({ entries }) => entries.length));
   const names = top.find(({ entries }) => entries.length === most);
   return names ? next(names) : { start, headings: undefined };
+}
+
+/** Whether a row was put in where empty ones part a list from its headings: it cannot be these. */
+export function isNewBelowNames({ sheet, at }: Lines, row: number): boolean {
+  if (!isPutIn(sheet, row) || !isEmpty(at(row - 1))) return false;
+  const above = numbers(0, row - 1).map(at);
+  const names = above.findLast(line => !isEmpty(line));
+  return !!names && isHeadings(names);
 }
 
 const hasNumbers = ({ columns }: Pattern) =>

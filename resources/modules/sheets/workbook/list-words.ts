@@ -3,21 +3,32 @@ import { isEntry, type Pattern } from "./alike.ts";
 import { type Entry, kindOf, type Line, saysWords } from "./list-lines.ts";
 
 const totals =
-  /^(?:cộng(?!\p{L}| tác| đồng| ho[àa])|(?:total|sum|subtotal|grand total|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung|môn))\s*:?$|(?:tổng|sĩ số|số (?:em|hs|học sinh|lượng))(?!\p{L}))/iu;
+  /^(?:cộng(?!\p{L}| tác| đồng| ho[àa])|(?:total|sum|subtotal|grand total|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung|môn|(?:toàn )?(?:khối|trường))|năm (?:học )?trước|điểm (?:chuẩn|sàn)|last year|previous year|pass mark)\s*:?$|(?:tổng|sĩ số|số (?:em|hs|học sinh|lượng))(?!\p{L}))/iu;
 const statistics = {
   average: /(?<!\p{L})(?:trung bình|tb|average|mean)(?!\p{L})/iu,
   max: /(?<!\p{L})(?:cao nhất|lớn nhất|highest)(?!\p{L})|^max(?:imum)?\s*:?$/iu,
   min: /(?<!\p{L})(?:thấp nhất|nhỏ nhất|lowest)(?!\p{L})|^min(?:imum)?\s*:?$/iu,
 };
+const groups =
+  /^(?:(?:tổ|nhóm|ban|đội|lớp|khối|group|team|class)\s+[\p{L}\d]{1,4}|nam|nữ|boys|girls)\s*:?$/iu;
+/** How many pupils are good stands below them; a list of ratings begins with one. */
+const rating = "(?:xuất sắc|giỏi|khá|tốt|trung bình|yếu|kém)";
+const ratings = {
+  alone: new RegExp(`^(?:loại )?${rating}$`, "iu"),
+  last: new RegExp(`${rating}$`, "iu"),
+};
 type Statistic = keyof typeof statistics;
 const notes =
-  /^(?:ghi chú|chú thích|lưu ý|người (?:lập|ghi|duyệt)|giáo viên|gvcn|hiệu trưởng|kế toán|thủ quỹ|notes?|prepared by|signed|signature)(?!\p{L})|(?<!\p{L})ngày .*tháng .*năm/iu;
+  /^(?:ghi chú|chú thích|lưu ý|người (?:lập|ghi|duyệt)|giáo viên|gvcn|gvbm|ttcm|tổ trưởng|xác nhận|danh sách|hiệu trưởng|kế toán|thủ quỹ|notes?|prepared by|signed|signature)(?!\p{L})|(?<!\p{L})ngày .*tháng .*năm/iu;
 
 /** What a row calls itself. */
 export const labelOf = ({ entries }: Line) =>
   String(entries.find(entry => kindOf(entry) === "text")?.value ?? "")
     .normalize()
     .trim();
+
+/** Whether a row calls itself a group of pupils. */
+export const saysGroup = (line: Line) => groups.test(labelOf(line));
 
 /** What the numbers of the rows so far amount to, by column. */
 export class Tally {
@@ -92,6 +103,8 @@ export function closesList(
   }
   // A list may be one of counts: "Số học sinh nam", "Số học sinh nữ".
   if (totals.test(label)) return !above.first || !totals.test(labelOf(above.first));
+  if (ratings.alone.test(label) && above.first && !ratings.last.test(labelOf(above.first)))
+    return true;
   const addends = found.map(entry => above.addends(entry));
   const kinds = (Object.keys(statistics) as Statistic[]).filter(one => statistics[one].test(label));
   if (kinds.some(kind => found.every(entry => above.isStatistic(kind, entry)))) return true;

@@ -97,7 +97,11 @@ test.each<[string, string, string, string[]?]>([
   ],
   ["one column, and an absent pupil first", "| TX\n| v\n| 8\n| 6", "B1:B4"],
   ["its size below", "Tên | Lớp\nAn | 9A\nBình | 9A\nTổng số học sinh: 2", "A1:B3"],
-  ["a pupil without a number", "STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\n| Mới", "A1:C4"],
+  [
+    "a pupil without a number, who is counted",
+    "STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\n| Mới\n| =COUNTA(B2:B4)",
+    "A1:C4",
+  ],
   [
     "the national head, numbered columns and a total by words right around it",
     `PHÒNG GD | | CỘNG HOÀ\nTRƯỜNG A | | Độc lập\nSỔ ĐIỂM\nSTT | Tên | TX | GK | CK\n(1) | (2) | (3) | (4) | (5)\n${pupils}\n| Tất cả | 14 | 12 | 16`,
@@ -151,6 +155,50 @@ test("of a list with subtotals, one group is sorted and all are filtered", async
   expect(["B4", "B5", "B7", "B10"].map(rowsAt)).toEqual(["A3:C4", "A3:C4", "A7:C8", "A7:C8"]);
   const list = listIn(sheet, range("B8"));
   expect([compactRangeRef(headed(list)), list.subtotal]).toEqual(["A1:C8", 4]);
+});
+
+test.each<[names: string, rows: string]>([
+  [
+    "Tổ 1 and Tổ 2",
+    "STT | Tên | TX\n| Tổ 1\n1 | An | 8\n2 | Bình | 6\n| Tổ 2\n3 | Chi | 9\n4 | Em | 5",
+  ],
+  [
+    "Nam and Nữ, and ranks over all",
+    "STT | Tên | TX\n| Nam\n1 | An | =RANK(D3,D$3:D$7)\n2 | Bình | =RANK(D4,D$3:D$7)\n| Nữ\n3 | Chi | =RANK(D6,D$3:D$7)\n4 | Em | =RANK(D7,D$3:D$7)",
+  ],
+  [
+    "any words, and an average over all",
+    "STT | Tên | TX\n| Học bồi dưỡng\n1 | An | 8\n2 | Bình | 6\n| Học phụ đạo\n3 | Chi | 9\n4 | Em | 5\n| | =AVERAGE(C3:C7)",
+  ],
+])("groups that are called %s are sorted one by one", async (_, rows) => {
+  const sheet = await sheetOf(rows);
+  const found = ["B2", "B3", "B5", "B7"].map(ref => listIn(sheet, range(ref)));
+  expect(found.map(list => compactRangeRef(list.rows))).toEqual([
+    "A3:C4",
+    "A3:C4",
+    "A6:C7",
+    "A6:C7",
+  ]);
+  expect(new Set(found.map(list => compactRangeRef(headed(list))))).toEqual(new Set(["A1:C7"]));
+});
+
+test.each([
+  "Danh sách gồm 2 học sinh",
+  "GVBM | | TTCM",
+  "Xác nhận của nhà trường",
+  "Năm học trước | 7.1",
+  "Điểm chuẩn | 5 | 5",
+  "Trung bình khối | 6.8",
+  "Giỏi | 1",
+])("%s, right below the last pupil, is none", async note => {
+  const numbered = await sheetOf(
+    `STT | Tên | TX | CK\n1 | An | 8 | 7\n2 | Bình | 6 | 5\n| ${note}`,
+  );
+  const named = await sheetOf(`Tên | TX | CK\nAn | 8 | 7\nBình | 6 | 5\n${note}`);
+  expect([numbered, named].map(sheet => compactRangeRef(listIn(sheet, range("B4")).rows))).toEqual([
+    "A2:D3",
+    "A2:C3",
+  ]);
 });
 
 test("sections that are numbered I and II are groups of one list", async () => {

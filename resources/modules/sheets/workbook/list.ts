@@ -13,7 +13,7 @@ import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { textAt } from "./cell-texts.ts";
 import { blockAround, boundedPart, cellAt, isFilled, mergeAt, usedPart } from "./cells.ts";
 import { type Lines, linesOf } from "./list-lines.ts";
-import { fixedReaders, rowsReadWith } from "./list-readers.ts";
+import { readersIn, rowsReadWith } from "./list-readers.ts";
 import { listRows } from "./list-rows.ts";
 import {
   type Book,
@@ -104,9 +104,9 @@ function listOfTable({ range, headerRowCount, totalsRowCount = 0 }: Table): List
 /** A filter says where the headings are. What was added below belongs to it, and the totals at its foot do not. */
 function listOfFilter(book: Book, sheet: Sheet, row: number, range: CellRange): List {
   const first = range.startRow + 1;
-  const read = { start: first, end: range.endRow };
+  const read = { start: first, end: range.endRow, isExact: true };
   const lines = linesOf(sheet, range);
-  const found = listRows({ lines, read, fixed: fixedReaders(book, sheet) }, Math.max(row, first));
+  const found = listRows({ lines, read, readers: readersIn(book, sheet) }, Math.max(row, first));
   const spanOf = ({ start, end }: Span) => ({
     ...{ ...range, startRow: Math.max(start, first) },
     endRow: Math.max(end, first),
@@ -118,12 +118,12 @@ function listOfFilter(book: Book, sheet: Sheet, row: number, range: CellRange): 
 }
 
 function listOfCell(book: Book, sheet: Sheet, place: CellPosition): List {
-  const fixed = fixedReaders(book, sheet);
+  const readers = readersIn(book, sheet);
   let columns: Columns = blockOf(sheet, place);
   for (;;) {
     const read = rowsReadWith(book, sheet, place.row, columns);
     const lines = linesOf(sheet, columns);
-    const { all, ...group } = listRows({ lines, read, fixed }, place.row);
+    const { all, ...group } = listRows({ lines, read, readers }, place.row);
     const { headings, names, given, subtotal } = group;
     const top = Math.min(headings ?? all.start, all.start);
     const { own, isAlone } = columnsAround(lines, place.column, { start: top, end: all.end });

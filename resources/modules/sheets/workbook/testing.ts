@@ -99,7 +99,11 @@ export async function openBook(
 }
 
 /** A workbook of one sheet, told in lines with "|" between the cells. */
-export function bookOfRows(host: { workbook: object }, rows: string): Promise<Book> {
+export const bookOfRows = (host: { workbook: object }, rows: string): Promise<Book> =>
+  openBook(host, { Lop: cellsOf(rows) });
+
+/** The cells of such lines, by their names. */
+export function cellsOf(rows: string): Record<string, string | number> {
   const cells = rows.split("\n").flatMap((line, row) =>
     line.split("|").flatMap((text, column) => {
       const value = text.trim();
@@ -107,5 +111,5 @@ export function bookOfRows(host: { workbook: object }, rows: string): Promise<Bo
       return value ? [[cellRef(row, column), Number.isNaN(number) ? value : number] as const] : [];
     }),
   );
-  return openBook(host, { Lop: Object.fromEntries(cells) });
+  return Object.fromEntries(cells);
 }
