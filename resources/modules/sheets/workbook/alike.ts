@@ -168,20 +168,12 @@ export function isEntry({ keys, columns }: Pattern, { entries }: Line): boolean 
 export const isNumbered = ({ keys: [, second], columns }: Pattern) =>
   second !== undefined && columns.get(second)?.kind === "text";
 
-/** Whether a row lacks the number and the marks that most others have, and most of their words. */
-export function hasNameAlone(pattern: Pattern, line: Line): boolean {
-  const { keys, columns } = pattern;
-  const has = (column: number) => line.entries.some(entry => entry.column === column);
-  const marks = [...columns].filter(([, { kind, share }]) => kind === "number" && share > 0.5);
-  const lacksNumber = !isNumbered(pattern) || !has(keys[0] as number);
-  return (
-    columns.size > 1 &&
-    isNamed(pattern, line) &&
-    lacksNumber &&
-    !marks.some(([column]) => has(column)) &&
-    !isFull(pattern, line)
-  );
-}
+/** Whether a row has a name alone, where most others have more. */
+export const hasNameAlone = (pattern: Pattern, line: Line) =>
+  line.entries.length === 1 &&
+  isNamed(pattern, line) &&
+  !isFull(pattern, line) &&
+  !(isNumbered(pattern) && line.entries[0]?.column === pattern.keys[0]);
 
 /** Whether merged cells cross the columns, as those of titles, notes and groups do. */
 const hasOtherMerges = ({ rows }: Pattern, line: Line) =>

@@ -16,9 +16,17 @@ import {
   patternOf,
   sumsUp,
 } from "./alike.ts";
-import { isEmpty, isPutIn, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
+import {
+  isEmpty,
+  isPutIn,
+  kindOf,
+  type Line,
+  type Lines,
+  saysWords,
+  tallMerges,
+} from "./list-lines.ts";
 import { covers, type FixedReader, type Read, type Readers } from "./list-readers.ts";
-import { closesList, labelOf, saysGroup, saysTotal, Tally } from "./list-words.ts";
+import { closesList, labelOf, saysGender, saysGroup, saysTotal, Tally } from "./list-words.ts";
 import type { CellPosition } from "./model.ts";
 import { numbers } from "./ranges.ts";
 
@@ -125,6 +133,10 @@ function readerOf({ lines, read, readers: all }: Place, line: Line): FixedReader
   const reader = readers[readers.length >> 1];
   if (!reader || rows.size < 2 || readers.some(one => hasFormulaOf(lines, line, one)))
     return undefined;
+  // Headings, which formulas may read too, have a word for the column of these.
+  const isNamed = ({ column }: FixedReader) =>
+    line.entries.some(entry => entry.column === column && kindOf(entry) === "text");
+  if (readers.some(isNamed)) return undefined;
   const others = patternAround({ lines, read }, reader.row).rows.filter(
     ({ row }) => row !== line.row && (rows.has(row) || !all?.fixed.has(row)),
   );
@@ -205,7 +217,16 @@ function patternAround(place: Place, row: number): Pattern {
       near.filter(line => line === own || isOneOf(place.lines, pattern, line)),
       marks,
     );
-  return alike(alike(patternOf([own], marks)));
+  const found = alike(alike(patternOf([own], marks)));
+  // Names of groups and notes may be as many as the pupils.
+  const first = Math.min(...found.columns.keys());
+  const hasNumber = ({ entries }: Line) => entries.length > 1 || entries[0]?.column === first;
+  return found.columns.get(first)?.counts
+    ? patternOf(
+        found.rows.filter(line => line === own || hasNumber(line)),
+        marks,
+      )
+    : found;
 }
 
 const isOneOf = (lines: Lines, pattern: Pattern, line: Line) =>
@@ -243,14 +264,20 @@ function mayBeAbsent({ read }: Place, pattern: Pattern, line: Line): boolean {
  * may go on.
  */
 function isApart(place: Place, pattern: Pattern, line: Line, by: 1 | -1): boolean {
-  if (!saysWords(line) || !hasNameAlone(pattern, line)) return false;
-  if (saysGroup(line)) return true;
+  if (!saysWords(line)) return false;
+  // A list may be one of groups.
+  const isGroup = (other: Line) => other.entries.length > 1 && saysGroup(other);
+  if (saysGroup(line) && line.entries.length === 1 && pattern.columns.size > 1)
+    return !pattern.rows.some(isGroup);
+  if (!hasNameAlone(pattern, line)) return false;
+  if (isNumbered(pattern) && saysGender(line)) return true;
   const { lines, read, readers } = place;
   if (isPutIn(lines.sheet, line.row)) return false;
   const reading = readers?.lists.filter(one => one.isExact && covers(one, line.row, lines.columns));
   const next = nextTo(place, line.row, by);
   if (next && isFullRow(place, pattern, next))
     return isNumbered(pattern) && !reading?.some(({ counts }) => counts);
+  if (by < 0 && !isNumbered(pattern)) return false;
   // An average passes over the names of groups between the pupils, and ends with the last pupil.
   const isRead = !!read?.isExact && line.row >= read.start && line.row <= read.end;
   return !isRead && !reading?.some(one => covers(one, line.row - by, lines.columns));

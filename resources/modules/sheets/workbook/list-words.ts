@@ -9,8 +9,8 @@ const statistics = {
   max: /(?<!\p{L})(?:cao nhất|lớn nhất|highest)(?!\p{L})|^max(?:imum)?\s*:?$/iu,
   min: /(?<!\p{L})(?:thấp nhất|nhỏ nhất|lowest)(?!\p{L})|^min(?:imum)?\s*:?$/iu,
 };
-const groups =
-  /^(?:(?:tổ|nhóm|ban|đội|lớp|khối|group|team|class)\s+[\p{L}\d]{1,4}|nam|nữ|boys|girls)\s*:?$/iu;
+const groups = /^(?:tổ|nhóm|ban|đội|lớp|khối|group|team|class)\s+[\p{L}\d]{1,4}\s*:?$/iu;
+const genders = /^(?:nam|nữ|boys|girls)\s*:?$/iu;
 /** How many pupils are good stands below them; a list of ratings begins with one. */
 const rating = "(?:xuất sắc|giỏi|khá|tốt|trung bình|yếu|kém)";
 const ratings = {
@@ -29,6 +29,8 @@ export const labelOf = ({ entries }: Line) =>
 
 /** Whether a row calls itself a group of pupils. */
 export const saysGroup = (line: Line) => groups.test(labelOf(line));
+/** The same of "Nam" and "Nữ": a pupil may be called Nam. */
+export const saysGender = (line: Line) => genders.test(labelOf(line));
 
 /** What the numbers of the rows so far amount to, by column. */
 export class Tally {
