@@ -77,14 +77,14 @@ function colorsFor(
     text: one.text,
   }));
   const chosen = chooseWordColors(words, theme);
-  // Where a diagram names no colour, programs differ: some take that of the theme's words.
+  // Where a diagram names no colour, programs differ: some take that of the theme's words, others what shows here.
   const inDiagrams = runsIn(page.elements.filter(({ type }) => type === "passthrough"));
   const unnamed = new Set(inDiagrams.filter(run => run.colorInherited));
   return new Map(
     now.flatMap(({ run }, i): [TextRun, Color][] => {
       const color = chosen[i];
-      const shown = unnamed.has(run) ? theme[0] : words[i]?.now.color;
-      return color && color !== shown ? [[run, color]] : [];
+      const shown = [words[i]?.now.color, ...(unnamed.has(run) ? [theme[0]] : [])];
+      return color && shown.some(one => one !== color) ? [[run, color]] : [];
     }),
   );
 }

@@ -12,7 +12,7 @@ import {
   table,
   xfrm,
 } from "../../testing/edited-deck.ts";
-import { editPart, serializeDeck } from "../index.ts";
+import { editPart, NAMESPACES, serializeDeck, writePart } from "../index.ts";
 import { applyThemeEdit } from "./apply-theme.ts";
 import { runsIn } from "./paint-words.ts";
 import { contrastOf } from "./word-colors.ts";
@@ -72,6 +72,29 @@ test.each<[string, string, Palette]>([
   const after = await openDeck(await serializeDeck(themed(before, palette)));
   const now = contrastOf(runsOf(after)[0]?.color ?? "#000000", groundOf(after));
   expect(now).toBeGreaterThanOrEqual(Math.min(was, 4.5));
+});
+
+test("light words that a diagram does not colour itself turn dark on a box that turns light", () => {
+  const frame = `<p:graphicFrame>${xfrm(0, 0, 4_000_000, 2_000_000, "", "p:xfrm")}<a:graphic><a:graphicData uri="${NAMESPACES.a.replace("main", "diagram")}"><dgm:relIds r:dm="rId2"/></a:graphicData></a:graphic></p:graphicFrame>`;
+  const opened = deckOf([
+    frame,
+    ["rId2", "diagramData", "../diagrams/data1.xml"],
+    ["rId3", "diagramDrawing", "../diagrams/drawing1.xml"],
+  ]);
+  const yellow = `<a:solidFill><a:schemeClr val="accent2"/></a:solidFill>`;
+  const light = `<p:style><a:fontRef idx="minor"><a:schemeClr val="lt1"/></a:fontRef></p:style>`;
+  const box = shape(2, { at, look: yellow, text: written("") }).replace("<p:txBody>", `${light}$&`);
+  const parts = {
+    data1: `<dgm:dataModel><dsp:dataModelExt relId="rId3"/></dgm:dataModel>`,
+    drawing1: `<dsp:drawing><dsp:spTree>${box.replaceAll("p:", "dsp:")}</dsp:spTree></dsp:drawing>`,
+  };
+  for (const [name, xml] of Object.entries(parts))
+    writePart(opened.archive, `ppt/diagrams/${name}.xml`, xml);
+  editPart(opened.archive, "ppt/theme/theme1.xml", xml =>
+    xml.replace(/(?<=<a:accent2>).*?(?=<\/a:accent2>)/s, `<a:srgbClr val="2A5D9F"/>`),
+  );
+  const [word] = runsOf(themed(reparseDeck(opened), "sun"));
+  expect(word?.color).toBe("#33261D");
 });
 
 test("the marked answer still differs, and a hidden one stays hidden", () => {
