@@ -161,12 +161,19 @@ test("what is pasted keeps the look that only its deck described, and other tabl
   ]);
 });
 
-test("a slide pasted in the deck's look takes the layout of its name", () => {
-  const bundle = writers.exportSlideClip(schoolDeck([{ layout: 3 }]), 0);
-  expect(
-    edited(schoolDeck([{}]), { op: "pasteSlide", afterIndex: 99, bundle }).deck.slides[1]
-      ?.layoutPath,
-  ).toBe(layout(3));
+test("a slide pasted in the deck's look takes its own layout there, else the one of its name", () => {
+  const paste = (from: OpenedDeck, mode?: string) => ({
+    op: "pasteSlide",
+    afterIndex: 99,
+    mode,
+    bundle: writers.exportSlideClip(from, from.deck.slides.length - 1),
+  });
+  const opened = schoolDeck([{}]);
+  const other = schoolDeck([{ layout: 3 }], { ornaments: 1 });
+  edited(opened, paste(other), paste(other, "source"));
+  edited(opened, paste(opened));
+  const [, named, own, again] = opened.deck.slides.map(({ layoutPath }) => layoutPath);
+  expect([named, own === named, again]).toEqual([layout(3), false, own]);
 });
 
 test("a pasted placeholder for which the deck has no place stays where it stood", async () => {

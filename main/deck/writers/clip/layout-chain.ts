@@ -56,7 +56,8 @@ export function resolvePastedLayout(archive: PptxArchive, chain: ClipChain): str
   return paths.get(chain.layoutPath);
 }
 
-function findMatchingLayout(
+/** The first layout of a deck that looks as one of another deck does. */
+export function findMatchingLayout(
   archive: PptxArchive,
   source: PptxArchive,
   layoutPath: string,

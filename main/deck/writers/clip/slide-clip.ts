@@ -25,10 +25,17 @@ import { defaultTextStyleOf, withDefaultTextStyle } from "./default-text.ts";
 import {
   type ClipChain,
   collectLayoutChain,
+  findMatchingLayout,
   resolvePastedLayout,
   stretchedChain,
 } from "./layout-chain.ts";
-import { collectPartTree, importParts, type PartTree, rewriteModelMarkers } from "./part-tree.ts";
+import {
+  archiveOf,
+  collectPartTree,
+  importParts,
+  type PartTree,
+  rewriteModelMarkers,
+} from "./part-tree.ts";
 
 export interface ClipRel {
   id: string;
@@ -106,17 +113,18 @@ export function exportSlideClip({ archive, deck }: OpenedDeck, index: number): S
   });
 }
 
-/** The layout of a name, else that of a slide, else the first. */
+/** A clip's own layout, as in the deck that it came from; else the first of its name, else that of a slide. */
 export function pickLayoutForPaste(
   archive: PptxArchive,
-  name: string | undefined,
+  { chain, layoutName }: Pick<SlideClip, "chain" | "layoutName">,
   reference: SlideModel,
 ): string | undefined {
   const layouts = layoutPathsOf(archive);
-  const named = name
-    ? layouts.find(path => cSldNameOr(archive.readText(path) ?? "", "") === name)
+  const own = chain && findMatchingLayout(archive, archiveOf(chain), chain.layoutPath);
+  const named = layoutName
+    ? layouts.find(path => cSldNameOr(archive.readText(path) ?? "", "") === layoutName)
     : undefined;
-  return named ?? reference.layoutPath ?? layouts[0];
+  return own ?? named ?? reference.layoutPath ?? layouts[0];
 }
 
 /**
@@ -162,7 +170,7 @@ export function pasteSlideClip(
     keepSourceFormatting && clip.chain
       ? resolvePastedLayout(archive, stretchedChain(clip.chain, size, deck.size))
       : undefined;
-  const layoutPath = own ?? pickLayoutForPaste(archive, clip.layoutName, reference);
+  const layoutPath = own ?? pickLayoutForPaste(archive, clip, reference);
   if (layoutPath === undefined) return null;
   const textStyle = own && clip.chain?.textStyle;
   const slideXml =

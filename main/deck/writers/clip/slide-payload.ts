@@ -89,7 +89,7 @@ export function mergeSlidePayload(opened: OpenedDeck, payload: SlidePayload): Sl
   const { archive, deck } = opened;
   const { slideXml, parts = {}, contentTypes = {}, tableStyles } = payload;
   const last = deck.slides.at(-1);
-  const layoutPath = last && pickLayoutForPaste(archive, undefined, last);
+  const layoutPath = last && pickLayoutForPaste(archive, {}, last);
   if (layoutPath === undefined) return null;
   const merged = new Map(payload.media.map(file => [file.path, addMergedMedia(archive, file)]));
   // What did not come along must not be taken for a part of this deck that happens to have its name.
