@@ -248,6 +248,10 @@ test("a command acts on what was chosen when it was given, however slow the host
   await page.getByRole("textbox", { name: "Chữ trên trang" }).waitFor();
   for (const key of "End Home n Escape".split(" ")) await keyboard.press(key);
   await expect.poll(lines).toEqual(["nBài 2m"]);
+  // Beside the first letter is the beginning of its line, too.
+  await app.window.mouse.dblclick((words?.x ?? 0) - 4, (words?.y ?? 0) + 5);
+  for (const key of "o Escape".split(" ")) await keyboard.press(key);
+  await expect.poll(lines).toEqual(["onBài 2m"]);
 });
 
 test("the user types on while the agent changes something else", async () => {
@@ -319,6 +323,24 @@ test("a table takes the empty place for content and grows by Tab and by copied c
   expect([picture?.x, picture?.y]).toEqual([expect.closeTo(left, 0), expect.closeTo(top, 0)]);
   await save(page);
   await page.getByText("trên Drive", { exact: true }).waitFor();
+});
+
+test("arrows lead from cell to cell at the edge of their texts, and keep to their column below merged cells", async () => {
+  const { page, keyboard, lines } = await openSlides(app);
+  const press = async (keys: string) => {
+    for (const key of keys.split(" ")) await keyboard.press(key);
+  };
+  await choose(page, "Chèn", "Bảng mới");
+  await apply(page, { "Số hàng": "3", "Số cột": "2" });
+  await press("a Tab b Tab c Tab d Tab e Tab f");
+  await press("ArrowUp 1 Enter 2 ArrowUp 3 ArrowUp 4 ArrowLeft ArrowLeft ArrowLeft 5");
+  await press("ArrowRight 6 ArrowLeft ArrowLeft ArrowDown Escape");
+  await expect.poll(lines).toEqual(["a5", "6b4", "c", "d31", "2", "e", "f"]);
+
+  await choose(page, "Bảng", "Gộp với ô bên phải");
+  await press("Enter Control+Home ArrowUp End ArrowRight");
+  await press("ArrowDown ArrowDown ArrowDown ArrowDown End 7 Escape");
+  await expect.poll(lines).toContain("f7");
 });
 
 test("what a command has made has the keyboard, from wherever it was called and however soon one types on", async () => {

@@ -6,6 +6,7 @@ import type {
   ShapeNode,
   SlideRender,
   TableCellNode,
+  TableNode,
   TextLayout,
 } from "../../../../main/deck/render/scene/index.ts";
 
@@ -37,6 +38,21 @@ export const takesText = (node: RenderNode | undefined): boolean =>
 export function cellOf(node: RenderNode | undefined, cell?: Cell): TableCellNode | undefined {
   if (node?.type !== "table") return undefined;
   return node.cells.find(({ row, col }) => row === cell?.row && col === cell.col);
+}
+
+/** Where an arrow leads from a cell: up and down at a place across the table, which merged cells do not change. */
+export function cellBeside(
+  { cells }: TableNode,
+  from: TableCellNode,
+  way: "up" | "down" | "left" | "right",
+  across: number,
+): TableCellNode | undefined {
+  if (way === "left") return cells[cells.indexOf(from) - 1];
+  if (way === "right") return cells[cells.indexOf(from) + 1];
+  const down = way === "up" ? from.y - 1 : from.y + from.h + 1;
+  const holds = ({ x, y, w, h }: TableCellNode) =>
+    x <= across && across < x + w && y <= down && down < y + h;
+  return cells.find(holds);
 }
 
 /** A cell of a table, wherever it stands in a later scene; nothing when its row or column is gone. */

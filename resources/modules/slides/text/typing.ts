@@ -6,6 +6,7 @@ import type { Node } from "prosemirror-model";
 import { EditorState, Selection, TextSelection, type Transaction } from "prosemirror-state";
 import { EditorView } from "prosemirror-view";
 import { flushSync } from "react-dom";
+import { clamp } from "../../../../main/common/values.ts";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { TableCellNode, TableNode } from "../../../../main/deck/render/scene/index.ts";
 import { hasCells } from "../../common/copied/content.ts";
@@ -18,7 +19,7 @@ import { putContents } from "../contents/put.ts";
 import { change, changeNow, inTurn, meantBy } from "../deck/changes.ts";
 import { Draft, endDraft, timesEnded } from "../deck/draft.ts";
 import { allDone, edit, select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
-import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
+import { cellBeside, cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
 import { chosenAgain, type DeckState, deck, nothing } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -49,8 +50,10 @@ export const typing = new Store<{ session?: TypingSession; state?: EditorState }
 const FIRST_SIZES = { title: 40, body: 24 };
 
 interface Start {
-  /** A place of the screen for the caret; else it is at the end. */
+  /** The caret comes as near as it can to this place of the screen; else it is at the end. */
   readonly at?: { left: number; top: number };
+  /** The place across a table in which the user goes up or down. */
+  readonly across?: number;
   /** What has been typed already. */
   readonly text?: string;
   /** An edit under way that ends the draft and makes the place. */
@@ -60,7 +63,7 @@ interface Start {
 /** A text that is being opened. */
 let opening: { readonly keys: CaughtKeys; readonly ended: number } | undefined;
 
-export async function startTyping({ at, text = "", after }: Start = {}): Promise<void> {
+export async function startTyping({ at, across, text = "", after }: Start = {}): Promise<void> {
   // A command, as that to save, has taken the keyboard from what was being typed.
   if (!at && !after && opening?.ended === timesEnded()) return opening.keys.goOn(text);
   const ending = after ?? allDone();
@@ -81,7 +84,7 @@ export async function startTyping({ at, text = "", after }: Start = {}): Promise
     if (opening === own) opening = undefined;
     const isHere = keys.areCaught();
     const { text, later } = keys.release();
-    session?.begin(at, text);
+    session?.begin({ at, across, text });
     if (!session && !after && text) await typeInPassing(chosen, text);
     if (later && (session || isHere)) await type(later, true);
   }
@@ -138,6 +141,7 @@ export class TypingSession {
   #text: DeckText;
   #isGone = false;
   #hasBegun = false;
+  #across: number | undefined;
 
   constructor(place: TextPlace, paragraphs: readonly Paragraph[]) {
     this.#place = place;
@@ -168,13 +172,14 @@ export class TypingSession {
     });
   }
 
-  begin(at: Start["at"], typed: string): void {
+  begin({ at, across, text = "" }: Start): void {
     const { view } = this;
     const { tr, doc } = view.state;
-    const pointed = at && view.posAtCoords(at);
+    const pointed = at && view.posAtCoords(this.#within(at));
     view.dispatch(
       tr.setSelection(pointed ? Selection.near(doc.resolve(pointed.pos)) : Selection.atEnd(doc)),
     );
+    this.#across = across;
     view.focus();
     this.#hasBegun = true;
     const { node } = this.#place;
@@ -187,7 +192,16 @@ export class TypingSession {
       view.updateState(view.state.apply(sized));
       this.#text.doc = view.state.doc;
     }
-    this.#type(typed);
+    this.#type(text);
+  }
+
+  /** The place of the text that is nearest to one of the screen: the editor knows none in the margins. */
+  #within({ left, top }: NonNullable<Start["at"]>): NonNullable<Start["at"]> {
+    const box = this.view.dom.getBoundingClientRect();
+    return {
+      left: clamp(left, box.left + 1, box.right - 1),
+      top: clamp(top, box.top + 1, box.bottom - 1),
+    };
   }
 
   #copy(event: ClipboardEvent): boolean {
@@ -264,6 +278,10 @@ export class TypingSession {
       Escape: always(endDraft),
       Tab: always(() => this.#tab(1)),
       "Shift-Tab": always(() => this.#tab(-1)),
+      ArrowUp: () => this.#leaveCell("up"),
+      ArrowDown: () => this.#leaveCell("down"),
+      ArrowLeft: () => this.#leaveCell("left"),
+      ArrowRight: () => this.#leaveCell("right"),
       "Mod-z": always(() => undo(this.view.state, this.view.dispatch) || undoInDeck()),
       "Mod-y": redo,
       "Mod-Shift-z": redo,
@@ -301,6 +319,33 @@ export class TypingSession {
     if (!next) return startTyping({ text, after: by > 0 ? appendRow(node) : endDraft() });
     select({ nodes: [node], cell: { row: next.row, col: next.col } });
     return startTyping({ text });
+  }
+
+  /** From the last line of a cell's text, or from its end, an arrow leads into the cell beside it. */
+  #leaveCell(way: "up" | "down" | "left" | "right"): boolean {
+    const { view } = this;
+    const { node, cell } = this.#place;
+    const { doc, selection } = view.state;
+    const isForth = way === "down" || way === "right";
+    const isUpright = way === "up" || way === "down";
+    const [side, last] = isForth ? [selection.$to, doc.childCount - 1] : [selection.$from, 0];
+    const isLeaving = side.index(0) === last && view.endOfTextblock(way);
+    const from = cellOf(node, cell);
+    if (node.type !== "table" || !from || !isLeaving || !(isUpright || selection.empty))
+      return false;
+    const across = (isUpright && this.#across) || from.x + 1;
+    const next = cellBeside(node, from, way, across);
+    if (!next) return false;
+    const { left } = view.coordsAtPos(selection.head);
+    const places = {
+      down: { left, top: Number.NEGATIVE_INFINITY },
+      up: { left, top: Number.POSITIVE_INFINITY },
+      right: { left: Number.NEGATIVE_INFINITY, top: Number.NEGATIVE_INFINITY },
+      left: undefined,
+    };
+    select({ nodes: [node], cell: { row: next.row, col: next.col } });
+    void startTyping({ at: places[way], ...(isUpright && { across }) });
+    return true;
   }
 
   #dispatch(tr: Transaction): void {
