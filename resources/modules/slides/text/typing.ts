@@ -36,6 +36,7 @@ import {
   withLines,
   withLook,
 } from "./formatting.ts";
+import { lettersOfToday } from "./letters-of-today.ts";
 import { withNumbers } from "./numbers.ts";
 import { readText, type TextPlace, textPlaceIn, typedInOf } from "./place.ts";
 import type { Format } from "./schema.ts";
@@ -293,7 +294,7 @@ export class TypingSession {
     return EditorState.create({
       doc,
       ...(selection && { selection }),
-      plugins: [history(), keys, keymap(baseKeymap)],
+      plugins: [history(), keys, keymap(baseKeymap), lettersOfToday],
     });
   }
 
