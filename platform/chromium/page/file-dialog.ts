@@ -60,8 +60,12 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
         refresh();
       },
       opened(entry) {
-        if (entry.folder) void enter(entry.path);
-        else form.requestSubmit();
+        if (entry?.folder) void enter(entry.path);
+        else if (entry || name.value) form.requestSubmit();
+      },
+      missed(typed) {
+        name.value = typed;
+        refresh();
       },
       left: leave,
     });

@@ -6,8 +6,10 @@ import { text } from "./texts.ts";
 export interface FileListHooks {
   /** The selection changed. */
   selected(entries: readonly FileEntry[]): void;
-  /** Enter or a double click. */
-  opened(entry: FileEntry): void;
+  /** Enter or a double click. Nothing is chosen after a name was typed that no file has. */
+  opened(entry: FileEntry | undefined): void;
+  /** Letters were typed with which no name begins. */
+  missed(typed: string): void;
   /** Backspace. */
   left(): void;
 }
@@ -50,11 +52,12 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
 
   function mark(): void {
     lines.mark();
-    list.setAttribute("aria-activedescendant", `file-${cursor}`);
+    if (cursor < 0) list.removeAttribute("aria-activedescendant");
+    else list.setAttribute("aria-activedescendant", `file-${cursor}`);
     hooks.selected(entries.filter((_, index) => selected.has(index)));
   }
 
-  /** Letters typed in a row lead to the first name that begins with them. */
+  /** Letters typed in a row lead to the first name that begins with them, and to none where there is none. */
   function seek(key: string): void {
     const now = Date.now();
     typed = now - typedAt > typingPause ? key : typed + key;
@@ -62,6 +65,12 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
     const wanted = plain(typed);
     const index = entries.findIndex(entry => plain(entry.name).startsWith(wanted));
     if (index >= 0) go(index);
+    else {
+      selected = new Set();
+      cursor = -1;
+      mark();
+      hooks.missed(typed);
+    }
   }
 
   const steps: Record<string, () => number> = {
@@ -82,7 +91,7 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
     else if (held && event.key.toLowerCase() === "a" && multiple) {
       selected = new Set(entries.keys().filter(index => !entries[index]?.folder));
       mark();
-    } else if (event.key === "Enter" && entry) hooks.opened(entry);
+    } else if (event.key === "Enter") hooks.opened(entry);
     else if (event.key === "Backspace") hooks.left();
     else if (event.key.length === 1 && !held && !event.altKey) seek(event.key);
     else return;

@@ -152,6 +152,16 @@ test("folders are entered and left by keys, and a double click opens too", async
   expect(await chosen).toEqual(["Ảnh/bìa.png"]);
 });
 
+test("a name that no file has chooses no other, and Enter says so", async () => {
+  const chosen = open({});
+  await person.window.locator(".file-line").first().waitFor();
+  await person.keyboard.type("Bai 3.docx");
+  await press("Enter");
+  await person.window.getByText("Không có “Bai 3.docx” ở đây.").waitFor();
+  await press("Escape");
+  expect(await chosen).toEqual([]);
+});
+
 test("a path can be typed, also of a file that no list shows; what does not open says why", async () => {
   const chosen = open({ filters: [{ name: "Ảnh", extensions: ["png"] }] });
   const name = person.window.getByLabel("Tên tệp");
