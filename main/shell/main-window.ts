@@ -17,6 +17,7 @@ import {
 import { appearanceState } from "./appearance/store.ts";
 import { addRecentFile, isAnothersCopy } from "./files/recent-files.ts";
 import { hasUnfinished, mayLeave } from "./leaving.ts";
+import { shellText } from "./messages.ts";
 import { bringForward, DocTabManager, openPathInTab, pickDocuments } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
 
@@ -104,18 +105,18 @@ function bringBack(window: Window): void {
   page.gone.on(async ({ reason }) => {
     console.error("[tavri] the main page is gone:", reason);
     // One that crashes as soon as it has loaded would go on doing so: the user sets the pace.
-    if (Date.now() - broughtBackAt < 5000) await platform.dialogs.message(window, crashedAgain);
+    if (Date.now() - broughtBackAt < 5000) await platform.dialogs.message(window, crashedAgain());
     broughtBackAt = Date.now();
     if (!page.isDestroyed()) loadMainPage(page);
   });
 }
 
-const crashedAgain: MessageBox = {
+const crashedAgain = (): MessageBox => ({
   kind: "error",
-  message: `Giao diện ${brand.productName} lại gặp sự cố.`,
-  detail: "Các tài liệu đang mở vẫn còn nguyên.",
-  buttons: ["Tải lại"],
-};
+  message: shellText("crashedAgain"),
+  detail: shellText("documentsStay"),
+  buttons: [shellText("reload")],
+});
 
 /** Embedded sites are the maker's, over the web, in partitions of their own. */
 function guardSites(page: Page): void {

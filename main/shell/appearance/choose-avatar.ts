@@ -3,6 +3,7 @@ import { extname } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import type { MessageBox, Window } from "../../../platform/index.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { shellText } from "../messages.ts";
 import { readablePicture } from "./readable-picture.ts";
 import { storeAvatar } from "./store.ts";
 
@@ -15,12 +16,12 @@ const AVATAR_MIME: Readonly<Record<string, string>> = {
 /** No photo is larger. */
 const MAX_BYTES = 60_000_000;
 
-const notTaken: MessageBox = {
+const notTaken = (): MessageBox => ({
   kind: "warning",
-  message: "Không dùng được ảnh này.",
-  detail: "Tệp có thể đã hỏng, hoặc không phải ảnh PNG, JPG hay WebP. Hãy chọn ảnh khác.",
-  buttons: ["Đã hiểu"],
-};
+  message: shellText("badPicture"),
+  detail: shellText("badPictureWhy"),
+  buttons: [shellText("understood")],
+});
 
 /** Lets the user pick a picture for the account. Null when none was taken; the old one then stays. */
 export async function chooseAvatar(parent: Window | undefined, user = ""): Promise<string | null> {
@@ -34,6 +35,6 @@ export async function chooseAvatar(parent: Window | undefined, user = ""): Promi
   const isPhoto = type && (await stat(path)).size <= MAX_BYTES;
   const picture = isPhoto ? await readablePicture(parent, type, await readFile(path)) : null;
   if (picture) storeAvatar(user, picture);
-  else await platform.dialogs.message(parent, notTaken);
+  else await platform.dialogs.message(parent, notTaken());
   return picture;
 }

@@ -51,6 +51,14 @@ test.each([
   expect(error).toMatchObject({ constructor: kind, status: code, message });
 });
 
+test("an answer that makes no sense is told in words", async () => {
+  const { client } = clientWith([200, JSON.stringify({ message: [] })]);
+  await expect(client.home()).rejects.toMatchObject({
+    code: "WORDED",
+    message: "Drive trả về dữ liệu không đúng dạng.",
+  });
+});
+
 test("a refusal inside a successful upload reply fails the upload", async () => {
   const { client } = clientWith([
     200,

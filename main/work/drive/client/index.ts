@@ -101,7 +101,9 @@ export function createDriveClient(options: DriveClientOptions) {
   }
 
   async function checked<T>(schema: z.ZodType<T>, method: string, body = {}): Promise<T> {
-    return schema.parse(await request(method, body));
+    const { data } = schema.safeParse(await request(method, body));
+    if (data === undefined) throw new DriveError("Drive trả về dữ liệu không đúng dạng.", 502);
+    return data;
   }
 
   async function rows(method: string, body: Record<string, unknown>): Promise<unknown[]> {
