@@ -74,7 +74,7 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
     menu.showPopover?.();
     if ("current" in at) placeAtButton(menu, opener);
     else placeAtPoint(menu, at);
-    const chosen = menu.querySelector<HTMLElement>('[aria-checked="true"]');
+    const chosen = menu.querySelector<HTMLElement>('[aria-checked="true"]:enabled');
     (chosen ?? itemsOf(menu)[0] ?? menu).focus();
     return () => opener.focus();
   }, [at]);

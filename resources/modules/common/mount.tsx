@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import "../../../ui/controls.css";
 import "./frame/frame.css";
+import { settleColours } from "../../../ui/theme-change.ts";
 import { pasteWords } from "./copied/fields.ts";
 import { takeEarlyTyping } from "./early-typing.ts";
 import { language } from "./language.ts";
@@ -14,6 +15,7 @@ export function mountPage(page: ReactNode): void {
   window.addEventListener("unhandledrejection", ({ reason }) =>
     notices.problem(failed(texts.notDone, reason)),
   );
+  matchMedia("(prefers-color-scheme: dark)").addEventListener("change", settleColours);
   takeEarlyTyping();
   document.addEventListener("paste", pasteWords);
   const root = document.getElementById("root");

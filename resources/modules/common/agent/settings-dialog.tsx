@@ -55,7 +55,7 @@ export function SettingsDialog(props: {
     <Dialog
       title={texts.settings}
       lead={texts.settingsLead}
-      className="command-form"
+      className="ai-settings"
       onClose={onClose}
       actions={
         <>
