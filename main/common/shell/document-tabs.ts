@@ -26,6 +26,8 @@ export interface DocumentTabs {
   anView(hide: boolean, reason?: string): void;
   /** Asks each document in turn and stops at the first refusal. Closes nothing. */
   confirmCloseAll(quitting?: boolean): Promise<boolean>;
+  /** Closes all documents, or none when one of them is to stay. */
+  closeAll(): Promise<boolean>;
   hasDocTabs(): boolean;
   activeDoc(): { kind: DocumentKind; page: Page } | null;
   pageOf(id: string): Page | null;

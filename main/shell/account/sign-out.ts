@@ -50,10 +50,7 @@ export async function signOut(): Promise<PublicSession> {
 
 /** The next person to sign in may be another one, who should neither find unsaved work nor decide about it. */
 async function leaveDocuments(): Promise<boolean> {
-  const { tabs } = shell;
-  for (const { id, closable } of tabs?.list() ?? []) {
-    if (closable && !(await tabs?.close(id))) return false;
-  }
+  if ((await shell.tabs?.closeAll()) === false) return false;
   // Only the user's own account can send what was just saved, also where its tab has closed before.
   await releaseAllDriveLocks();
   return true;

@@ -122,7 +122,7 @@ test("a module that refuses keeps its tab and gets the keyboard; two closes at o
   expect(tabs.hasDocTabs()).toBe(true);
 });
 
-test("before the window closes each document is asked up to the first refusal, and only that one comes forward", async () => {
+test("before all close each document is asked once, up to the first refusal, and only that one comes forward", async () => {
   const { tabs, told, answers } = memoryWindow();
   for (const name of ["a", "b", "c"]) tabs.open("docs", `/${name}.docx`);
   answers.set("/b.docx", async () => false);
@@ -130,8 +130,12 @@ test("before the window closes each document is asked up to the first refusal, a
   expect(await tabs.confirmCloseAll()).toBe(false);
   expect(told).toEqual(["close /a.docx?", "close /b.docx?", "active /b.docx"]);
   expect(tabs.list()).toHaveLength(4);
+  expect(await tabs.closeAll()).toBe(false);
+  expect(tabs.list()).toHaveLength(4);
   answers.clear();
-  expect(await tabs.confirmCloseAll()).toBe(true);
+  told.length = 0;
+  expect([await tabs.closeAll(), tabs.hasDocTabs()]).toEqual([true, false]);
+  expect(told.filter(line => line.endsWith("?"))).toHaveLength(3);
 });
 
 test("a crashed document closes without a question and keeps its recovery copies", async () => {

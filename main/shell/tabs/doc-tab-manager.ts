@@ -136,20 +136,31 @@ export class DocTabManager implements DocumentTabs {
       this.activate(this.#activeId);
       return false;
     }
+    this.#leave(tab);
+    return true;
+  }
+
+  async closeAll(): Promise<boolean> {
+    if (!(await this.confirmCloseAll())) return false;
+    for (const tab of [...this.#tabs]) this.#leave(tab);
+    return true;
+  }
+
+  /** Closes a document that may go. */
+  #leave(tab: Tab): void {
     const place = this.#tabs.indexOf(tab);
-    if (place < 0) return true;
+    if (place < 0) return;
     this.#tabs.splice(place, 1);
     this.#hooks.onTabClosed?.(tab.filePath);
     const { view, module } = tab;
     // A crashed page has left recovery copies, and these are all that remains of the unsaved work.
     if (tab.dead !== "crash") module.onClosed?.(view.page);
     this.#remove(view);
-    if (this.#activeId === id) {
+    if (this.#activeId === tab.id) {
       this.activate((this.#tabs[place] ?? this.#tabs[place - 1])?.id ?? HOME_TAB_ID);
     } else {
       this.#hooks.onChanged();
     }
-    return true;
   }
 
   async closeActive(): Promise<boolean> {
