@@ -24,7 +24,7 @@ interface RequestMember {
   readonly packs?: readonly string[];
   /** Stand in for arguments that are undefined. */
   readonly defaults?: readonly unknown[];
-  /** It opens a document, for which all is meant that is typed after the call. Null says that none opened. */
+  /** It opens a document, for which all is meant that is typed after the call. Null or an empty list says that none opened. */
   readonly opens?: boolean;
 }
 interface SendMember {

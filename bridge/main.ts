@@ -51,7 +51,7 @@ const members = {
   docTabs: {
     list: request("doctabs:list"),
     open: request("doctabs:open", { defaults: ["docs"], opens: true }),
-    pick: request("doctabs:pick"),
+    pick: request("doctabs:pick", { opens: true }),
     activate: request("doctabs:activate"),
     recent: request("recent:list"),
     ask: request("doctabs:ask"),

@@ -39,5 +39,7 @@ export function keepTyping(opening: Promise<unknown>, add: typeof withPress): vo
     if ([field, document.body].includes(document.activeElement)) before?.focus();
     top.postMessage({ asks: false }, "*");
   };
-  opening.then(opened => opened === null && giveBack(), giveBack);
+  // Whoever chooses among several gets a list of those that opened.
+  const isNone = (opened: unknown) => opened === null || (Array.isArray(opened) && !opened.length);
+  opening.then(opened => isNone(opened) && giveBack(), giveBack);
 }

@@ -30,7 +30,7 @@ export class ChromiumView implements ChildView {
       const name = text(this.#core.language(), "document");
       void window.addFrame(this.page, { fills: false, name, background: this.#background });
       window.tell("placeFrame", this.page.id, this.#bounds);
-      this.page.takesKeys.once(() => this.#handOverKeys(window));
+      this.page.takesKeys.on(() => this.#handOverKeys(window));
       // A page that has failed may have nothing to type in.
       this.page.loaded.once(() => setTimeout(() => this.#handOverKeys(window), patienceMs).unref());
     }

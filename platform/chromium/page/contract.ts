@@ -158,6 +158,8 @@ export type ShellReport =
   | { readonly is: "system-theme"; readonly dark: boolean }
   /** Keys that close a document, pressed while that still loads. */
   | { readonly is: "closing-keys"; readonly keys: string; readonly frame: number }
+  /** Something is being typed for a page that has a field, and waits to be taken. */
+  | { readonly is: "kept-keys"; readonly frame: number }
   | ({ readonly is: "question" } & ShellQuestion);
 
 export interface ShellQuestion {

@@ -37,11 +37,29 @@ export function giveKeyboard(frame: Element | null | undefined): void {
     field.focus();
     if (field === asked?.field) asked = undefined;
   }
+  // The document that was asked for is open already.
+  else if (asked && frame !== asked.by && frame !== filling()) {
+    keepFor(frame, asked.field);
+    asked = undefined;
+  }
   // Focusing the element instead would take the keyboard for a moment from a page that has it already.
   // By this window's own function: a page may have replaced its own.
   else focus.call(frame.contentWindow);
+  forgetAsked();
+}
+
+function forgetAsked(): void {
   asked?.field.remove();
   asked = undefined;
+}
+
+/** Keeps what is typed for a page that has loaded, until that takes it: a key on its way to another page is lost. */
+function keepFor(frame: HTMLIFrameElement, field: HTMLTextAreaElement): void {
+  frame.ariaBusy = "true";
+  early.set(frame, field);
+  field.focus();
+  lastKey = performance.now();
+  report({ is: "kept-keys", frame: Number(frame.dataset.page) });
 }
 
 /** What has been typed for a busy page since the last call. When that is nothing, the page itself takes what follows. */
@@ -90,10 +108,16 @@ export function forgetEarlyKeys(frame: Element): void {
 addEventListener("message", ({ source, data }) => {
   const page = [...document.querySelectorAll("iframe")].find(one => one.contentWindow === source);
   if (!page) return;
-  // At once, right after the press that asked for it: later, the next key would be on its way.
-  if (data?.asks === true && document.activeElement === page && !above)
-    asked = { by: page, field: earlyDocument() };
-  if (data?.asks === false && asked?.by === page) giveKeyboard(page.inert ? filling() : page);
+  // At once, right after the press that asked for it: later, the next key would be on its way. The dialog in which the
+  // document is chosen may be there already, and keeps the keyboard from the field below it.
+  const isTypedIn = above
+    ? next === page && document.querySelector(":modal")
+    : document.activeElement === page;
+  if (data?.asks === true && isTypedIn) asked = { by: page, field: earlyDocument() };
+  if (data?.asks === false && asked?.by === page) {
+    giveKeyboard(page.inert ? filling() : page);
+    forgetAsked();
+  }
   const field = asked?.field ?? (next && early.get(next));
   if (!field || typeof data?.typed !== "string") return;
   // It was typed before the keyboard came here.
@@ -124,13 +148,19 @@ addEventListener(
   true,
 );
 
-/** For what opens above the pages. Gives the function that lets the keyboard go back to where it was. */
-export function borrowKeyboard(): () => void {
+/**
+ * For what opens above the pages. Gives the function that lets the keyboard go back to where it was. `typesOn`: the user
+ * has chosen what goes into a document, and writes on in there before it has come.
+ */
+export function borrowKeyboard(): (typesOn?: boolean) => void {
   const before = active();
   if (!above++) next = before;
-  return () => {
+  return (typesOn = false) => {
     above--;
     if (above && before instanceof HTMLElement) before.focus();
+    else if (typesOn && asked && next === asked.by) asked.field.focus();
+    else if (typesOn && next instanceof HTMLIFrameElement && !next.ariaBusy && next !== filling())
+      keepFor(next, earlyDocument());
     else giveKeyboard(next);
   };
 }

@@ -3,11 +3,12 @@ import { borrowKeyboard } from "./keyboard.ts";
 
 /**
  * Shows a dialog above all pages until `finish` is called, and gives its value. Escape finishes with the value
- * for "cancelled". The keyboard goes back to where it was.
+ * for "cancelled". The keyboard goes back to where it was; `typesOn` says for which values it is typed on meanwhile.
  */
 export function showModal<T>(
   cancelled: T,
   build: (finish: (value: T) => void, dialog: HTMLDialogElement) => Node[],
+  typesOn: (value: T) => boolean = () => false,
 ): Promise<T> {
   return new Promise(resolve => {
     const dialog = element("dialog", { className: "dialog" });
@@ -15,7 +16,7 @@ export function showModal<T>(
     const finish = (value: T) => {
       dialog.close();
       dialog.remove();
-      giveBack();
+      giveBack(typesOn(value));
       resolve(value);
     };
     dialog.append(...build(finish, dialog));

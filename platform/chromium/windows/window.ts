@@ -153,6 +153,7 @@ export class ChromiumWindow implements Window {
     else if (report.is === "moved") void this.#arrangement.look();
     else if (report.is === "closing-keys")
       void this.#core.menus.press(report.keys, this, this.#core.pages.get(report.frame));
+    else if (report.is === "kept-keys") this.#core.pages.get(report.frame)?.takesKeys.emit();
     else {
       this.#width = report.width;
       this.resized.emit();
