@@ -68,6 +68,8 @@ export function readStyleDisplay(
   const fonts = resolveRunFonts(attributesOf(rPr, "w:rFonts"), theme.fonts);
   const indents = readIndents(pPr);
   const display = {
+    // A frame without lines stays as fields without values: it hides the inherited one.
+    ...readBorders(pPr),
     ...readSize(rPr, "w:sz", "sizeHalfPoints"),
     ...readSize(rPr, "w:szCs", "sizeCsHalfPoints"),
     ...defined<DocxStyleDisplay>({
@@ -96,7 +98,6 @@ export function readStyleDisplay(
       autoSpace: readAutoSpace(pPr),
       align: lookup(alignments, valOf(pPr, "w:jc")),
       shadingFill: readShadingFill(pPr),
-      ...readBorders(pPr),
       tabStops: readTabStops(pPr),
       indentLeftTwips: indents.indentLeft,
       indentRightTwips: indents.indentRight,

@@ -154,7 +154,14 @@ export class Looks {
       : { ...ofList, ...style };
     const tabStops = mergedStops(style.tabStops, own.tabStops);
     const align = (own.bidi && lookup(mirrored, style.align)) || style.align;
-    const format = { ...inherited, align, ...asStyle(own), ...writtenIndents(pPr), tabStops };
+    const format = {
+      ...inherited,
+      align,
+      ...asStyle(own),
+      ...writtenIndents(pPr),
+      ...writtenFrame(pPr, own, style),
+      tabStops,
+    };
     const mark = this.#typeOf(firstChild(pPr, "w:rPr"));
     const size = format.sizeHalfPoints ?? this.#defaults.sizeHalfPoints ?? BARE.sizeHalfPoints;
     const declarations = {
@@ -236,6 +243,29 @@ function writtenIndents(pPr: Maybe): DocxStyleDisplay {
   });
 }
 
+const borderSides = { t: "top", b: "bottom", l: "left", r: "right" } as const;
+type Side = keyof typeof borderSides;
+
+/** Each side that is written takes the place of the style's, also where it says that no line is there. */
+function writtenFrame(
+  pPr: Maybe,
+  own: DocxParagraphFormat,
+  style: DocxStyleDisplay,
+): DocxStyleDisplay {
+  const frames = childrenNamed(pPr, "w:pBdr");
+  const ownerOf = (side: Side) =>
+    frames.some(frame => firstChild(frame, `w:${borderSides[side]}`)) ? own : style;
+  const sides = (Object.keys(borderSides) as Side[]).filter(side =>
+    ownerOf(side).borders?.includes(side),
+  );
+  return {
+    borders: sides.join(""),
+    borderLines: Object.fromEntries(
+      sides.map(side => [side, ownerOf(side).borderLines?.[side] ?? {}]),
+    ),
+  };
+}
+
 function mergedStops(inherited: readonly TabStop[] = [], own: readonly TabStop[] = []): TabStop[] {
   return [...inherited.filter(({ pos }) => !own.some(stop => stop.pos === pos)), ...own]
     .filter(({ val }) => val !== "clear" && val !== "bar")
@@ -252,12 +282,10 @@ function frameCss({
   return { float: /right|outside/.test(side) && "right" };
 }
 
-const borderSides = { t: "top", b: "bottom", l: "left", r: "right" } as const;
-
 function paragraphCss(format: DocxStyleDisplay, own: DocxParagraphFormat): Declarations {
-  const { borders = "", borderLines } = own.borders ? own : format;
+  const { borders = "", borderLines } = format;
   const lines = Object.entries(borderSides).flatMap(([letter, side]) => {
-    const { color, szPt = 0.5 } = borderLines?.[letter as keyof typeof borderSides] ?? {};
+    const { color, szPt = 0.5 } = borderLines?.[letter as Side] ?? {};
     return borders.includes(letter)
       ? [[`--border-${side}`, borderCss({ style: "single", color, szEighths: szPt * 8 })]]
       : [];
