@@ -1,4 +1,5 @@
-import { EditorState, type Transaction } from "prosemirror-state";
+// @vitest-environment jsdom
+import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
 import { docx } from "../../../../main/docs-main/extract/told/docx.ts";
 import { sorts } from "../../../../main/docs-main/extract/told/sorts.ts";
@@ -68,13 +69,26 @@ test("a long table is read on by rows, and replaced only when all of it was read
   expect(() => memory.check(table, 0)).not.toThrow();
 });
 
-/** What a tool makes of a document: a line for each paragraph, with the looks of its runs. */
-async function changedBy(content: string, tool: string, input: Record<string, unknown>) {
+/** The agent of a document that it has read, with what it was told; the text between two letters is selected. */
+async function agentOf(content: string, selected?: readonly [from: string, to: string]) {
   const { doc, source } = await readSource(await smallDocx(content));
-  let state = EditorState.create({ doc });
+  const places: Record<string, number> = {};
+  doc.descendants(({ text = "" }, pos) => {
+    places[text] ??= pos;
+  });
+  const [from = 0, to = 0] = selected?.map(text => places[text] ?? 0) ?? [];
+  let state = EditorState.create({
+    doc,
+    ...(selected && { selection: TextSelection.create(doc, from, to) }),
+  });
   const editor = {
     source,
     looks: new Looks(source),
+    view: {
+      get state() {
+        return state;
+      },
+    },
     get doc() {
       return state.doc;
     },
@@ -85,10 +99,17 @@ async function changedBy(content: string, tool: string, input: Record<string, un
     },
   };
   const { tools } = documentAgent(editor as unknown as Editor);
-  const { run } = tools.find(({ name }) => name === tool) ?? {};
-  await run?.(input);
+  const run = (tool: string, input: Record<string, unknown>) =>
+    tools.find(({ name }) => name === tool)?.run(input);
+  return { editor, run, told: await run("read_document", { first: 0, row: 0 }) };
+}
+
+/** What a tool makes of a document: a line for each paragraph, with the looks of its runs. */
+async function changedBy(content: string, tool: string, input: Record<string, unknown>) {
+  const { editor, run } = await agentOf(content);
+  await run(tool, input);
   const lines: string[] = [];
-  state.doc.descendants(node => {
+  editor.doc.descendants(node => {
     if (!node.isTextblock) return;
     const runs = node.children.map(({ text = "…", marks }) => {
       const look = /superscript|<w:strike\/>/.exec(rPrOf(marks))?.[0];
@@ -134,4 +155,20 @@ test.each([
   ],
 ])("%s is written as it was told", async (_, content, find, replace, line) => {
   expect(await changedBy(content, "replace_text", { edits: [{ find, replace }] })).toEqual([line]);
+});
+
+const told = "⟦equation: \\frac{1}{2}<x⟧";
+
+test.each([
+  ["insert_content", { html: `<p>Tính ${told}.</p>`, at: "end" }],
+  ["replace_blocks", { html: `<p>Tính ${told}.</p>`, first: 0, last: 0 }],
+  ["set_cells", { block: 0, cells: [{ row: 0, column: 0, text: `Tính ${told}.` }] }],
+])("%s writes an equation as it was told", async (tool, input) => {
+  expect(await changedBy(tbl(tr(tc(p(say("a"))))) + p(say("b")), tool, input)).toContain("Tính ….");
+});
+
+test("a selected column is told as that, with its place", async () => {
+  const row = (...texts: string[]) => tr(...texts.map(text => tc(p(say(text)))));
+  const { told } = await agentOf(tbl(row("An", "8"), row("Chi", "9")), ["8", "9"]);
+  expect(told).toContain('rows 0 to 1, columns 1 to 1 of that table: "8\\n9"');
 });

@@ -10,6 +10,7 @@ import { rPrOf } from "../model/schema.ts";
 import { texts } from "../texts.ts";
 import { type Block, blocksOf, index } from "./blocks.ts";
 import type { NumberedBlocks } from "./numbered-blocks.ts";
+import { withEquations } from "./written.ts";
 
 /** Some models give every argument as a text that may be one. */
 const numeral = z.string().regex(/^\d+$/).transform(Number);
@@ -81,7 +82,7 @@ function written(html: string, number: number, document: NumberedBlocks): Promis
     "w:iCs": null,
     "w:u": null,
   });
-  return blocksOfHtml(html, {
+  return blocksOfHtml(withEquations(html), {
     looks,
     room: roomAt(doc, document.at(number).from, source),
     pPr,

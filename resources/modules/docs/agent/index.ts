@@ -9,6 +9,7 @@ import { contentTools } from "./content-tools.ts";
 import { NumberedBlocks } from "./numbered-blocks.ts";
 import { passageTools } from "./passage-tools.ts";
 import { readingTool } from "./reading-tool.ts";
+import { withEquations } from "./written.ts";
 
 const system = `The document is a Word file, read as numbered blocks: paragraphs and tables. ⟦…⟧ stands for what is no text of the paragraph: a picture, an equation in LaTeX, a note, a comment, a text box with its words. ~~Words~~ are struck out.
 Prefer replace_text and set_cells: they keep the formatting and all objects. The numbers change when blocks are added or removed.
@@ -28,7 +29,8 @@ const creatingTool = () =>
       content: z.string().min(1),
     }),
     async run(request) {
-      const answer = await tavri.document.create(request);
+      const content = request.type === "md" ? request.content : withEquations(request.content);
+      const answer = await tavri.document.create({ ...request, content });
       if (!answer.ok) throw errorOf(answer);
       return answer.path ? `Written to ${answer.path}` : "It is open in a new tab.";
     },
