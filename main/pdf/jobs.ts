@@ -4,6 +4,7 @@ import type {
   NUpOptions,
   PageFractions,
   PagePreview,
+  PagesMoved,
   PdfEdits,
   PdfFormValue,
   PdfSkips,
@@ -94,37 +95,31 @@ async function filled(path: string, formValues: PdfFormValue[]): Promise<Uint8Ar
   return savePdf(document);
 }
 
-/**
- * The fields that look empty in any other file, though they hold something: on these pages, or on all but these.
- */
-export async function undrawnFields(
-  path: string,
-  pages: number[] = [],
-  areTaken = false,
-): Promise<string[]> {
-  const document = await openObjects(path);
-  const taken = pagesOf(document).filter((_, index) => pages.includes(index) === areTaken);
-  return fieldsWithoutFont(document, taken);
-}
-
 export async function staticFormFills(path: string) {
   return readStaticFormFills(await openObjects(path));
 }
 
-export function insertPages(source: string, path: string, other: string, after: number) {
-  return inPlace(openDrawn(openObjects(source)), path, async document =>
-    insertPdfPages(document, await openDrawn(openShown(other)), after),
-  );
+export async function insertPages(source: string, path: string, other: string, after: number) {
+  const [document, added] = [
+    await openDrawn(openObjects(source)),
+    await openDrawn(openShown(other)),
+  ];
+  const insertedCount = insertPdfPages(document.opened, added.opened, after);
+  await writeFileAtomic(path, await savePdf(document.opened));
+  return { insertedCount, ...told(document, added) };
 }
 
 export function insertBlankPage(source: string, path: string, after: number) {
   return inPlace(openObjects(source), path, document => insertBlankPdfPage(document, after));
 }
 
-export function replacePages(source: string, path: string, other: string, pages: number[]) {
-  return inPlace(openDrawn(openObjects(source)), path, async document =>
-    replacePdfPages(document, await openDrawn(openShown(other)), pages),
-  );
+export async function replacePages(source: string, path: string, other: string, pages: number[]) {
+  const stays = (index: number) => !pages.includes(index);
+  const document = await openDrawn(openObjects(source), stays);
+  const added = await openDrawn(openShown(other));
+  const replaced = replacePdfPages(document.opened, added.opened, pages);
+  await writeFileAtomic(path, await savePdf(document.opened));
+  return { ...replaced, ...told(document, added) };
 }
 
 export function resizePages(source: string, path: string, width: number, height: number) {
@@ -136,37 +131,49 @@ export function cropPages(source: string, path: string, pages: number[], rect: P
 }
 
 export async function extractPages(path: string, pages: number[], to: Output) {
-  return write(await extractPdfPages(await openDrawn(openShown(path, pages)), pages), to);
+  const source = await openDrawn(openShown(path, pages), index => pages.includes(index));
+  return {
+    savedPath: await write(await extractPdfPages(source.opened, pages), to),
+    ...told(source),
+  };
 }
 
 export async function appendPdfs(path: string, others: string[], to: Output) {
   const document = await openDrawn(openShown(path));
+  const all = [document];
   let appendedCount = 0;
   for (const other of others) {
-    appendedCount += insertPdfPages(
-      document,
-      await openDrawn(openShown(other)),
-      Number.POSITIVE_INFINITY,
-    );
+    const added = await openDrawn(openShown(other));
+    appendedCount += insertPdfPages(document.opened, added.opened, Number.POSITIVE_INFINITY);
+    all.push(added);
   }
-  return { savedPath: await write(document, to), appendedCount };
+  return { savedPath: await write(document.opened, to), appendedCount, ...told(...all) };
 }
 
 export async function mergePages(path: string, options: NUpOptions, to: Output) {
-  return write(await mergePagesNUp(await openDrawn(openShown(path)), options), to);
+  const source = await openDrawn(openShown(path));
+  return {
+    savedPath: await write(await mergePagesNUp(source.opened, options), to),
+    ...told(source),
+  };
 }
 
 export async function splitPages(path: string, perPage: number, to: Output) {
-  return write(await splitPagesGrid(await openDrawn(openShown(path)), perPage), to);
+  const source = await openDrawn(openShown(path));
+  return {
+    savedPath: await write(await splitPagesGrid(source.opened, perPage), to),
+    ...told(source),
+  };
 }
 
 /** Gives the paths of the parts, whose names are the given one with their numbers. */
 export async function splitPdf(path: string, chunkSize: number, { folder, name }: Output) {
   const paths: string[] = [];
-  for await (const part of splitPdfChunks(await openDrawn(openShown(path)), chunkSize)) {
+  const source = await openDrawn(openShown(path));
+  for await (const part of splitPdfChunks(source.opened, chunkSize)) {
     paths.push(await write(part, { folder, name: `${name}-${paths.length + 1}.pdf` }));
   }
-  return paths;
+  return { paths, ...told(source) };
 }
 
 const isEmpty = (edits: PdfEdits) =>
@@ -179,11 +186,27 @@ async function openShown(path: string, pages?: readonly number[]): Promise<PDFDo
   return cropped.length ? openObjects(await withoutUnseen(path, cropped)) : document;
 }
 
-/** To have pages copied from it, or put into it. */
-async function openDrawn(opened: Promise<PDFDocument>): Promise<PDFDocument> {
-  const document = await opened;
-  await drawAllLooks(document);
-  return document;
+interface Drawn {
+  readonly opened: PDFDocument;
+  /** The fields that look empty in any other file, though they hold something. */
+  readonly undrawn: readonly string[];
+}
+
+/** To have pages copied from it, or put into it: all of them, or those that are taken. */
+async function openDrawn(
+  opening: Promise<PDFDocument>,
+  isTaken: (index: number) => boolean = () => true,
+): Promise<Drawn> {
+  const opened = await opening;
+  await drawAllLooks(opened);
+  const taken = pagesOf(opened).filter((_, index) => isTaken(index));
+  return { opened, undrawn: await fieldsWithoutFont(opened, taken) };
+}
+
+/** What the user is told of the pages that have come from these documents. */
+function told(...documents: Drawn[]): PagesMoved {
+  const undrawnFields = documents.flatMap(({ undrawn }) => undrawn);
+  return undrawnFields.length ? { undrawnFields } : {};
 }
 
 /** Writes what a change makes of a document over the file at the path. */

@@ -1,5 +1,4 @@
 /** The tools that work on whole pages of the file as it lies on the disk. */
-import type { PagesMoved } from "../../../bridge/records/pdf.ts";
 import { platform } from "../../../platform/current.ts";
 import type { OpenDialog, Page } from "../../../platform/index.ts";
 import type { Handlers } from "../../common/channels.ts";
@@ -27,10 +26,7 @@ export const pageToolChannels = {
       const [other] = await pick(page, "dlgInsert", { filters: pdfFilters() });
       if (!other) return canceled;
       const after = numberOr(request.afterPageIndex, -1);
-      return rewrite(page, path, async known => ({
-        insertedCount: await work("insertPages", known, path, other, after),
-        ...(await undrawnIn([known], [other])),
-      }));
+      return rewrite(page, path, known => work("insertPages", known, path, other, after));
     }),
   "pdf:insert-blank-page": (page, request) =>
     reply(async () => {
@@ -44,10 +40,7 @@ export const pageToolChannels = {
       const path = granted(page, request?.path, isFilled(request?.pages));
       const [other] = await pick(page, "dlgReplace", { filters: pdfFilters() });
       if (!other) return canceled;
-      return rewrite(page, path, async known => ({
-        ...(await work("replacePages", known, path, other, request.pages)),
-        ...(await undrawnIn([known, request.pages], [other])),
-      }));
+      return rewrite(page, path, known => work("replacePages", known, path, other, request.pages));
     }),
   "pdf:set-page-size": (page, request) =>
     reply(async () => {
@@ -72,10 +65,7 @@ export const pageToolChannels = {
       const path = granted(page, request?.path, Array.isArray(request?.pages));
       const output = await outputFor(request, "pages");
       return shown(
-        await withSnapshot(page, path, async known => ({
-          savedPath: await work("extractPages", known, request.pages, output),
-          ...(await undrawnIn([known, request.pages, true])),
-        })),
+        await withSnapshot(page, path, known => work("extractPages", known, request.pages, output)),
       );
     }),
   "pdf:merge-pdf": (page, request) =>
@@ -85,10 +75,7 @@ export const pageToolChannels = {
       if (!others.length) return canceled;
       const output = await outputFor(request, "merged");
       return shown(
-        await withSnapshot(page, path, async known => ({
-          ...(await work("appendPdfs", known, others, output)),
-          ...(await undrawnIn([known], ...others.map(other => [other] as [string]))),
-        })),
+        await withSnapshot(page, path, known => work("appendPdfs", known, others, output)),
       );
     }),
   "pdf:merge-pages": (page, request) =>
@@ -100,10 +87,7 @@ export const pageToolChannels = {
       }
       const output = await outputFor(request, "merged-pages");
       return shown(
-        await withSnapshot(page, path, async known => ({
-          savedPath: await work("mergePages", known, request, output),
-          ...(await undrawnIn([known])),
-        })),
+        await withSnapshot(page, path, known => work("mergePages", known, request, output)),
       );
     }),
   "pdf:split-pages": (page, request) =>
@@ -112,10 +96,7 @@ export const pageToolChannels = {
       if (![2, 4, 9].includes(request.perPage)) throw new Error("pdf: unsupported split grid");
       const output = await outputFor(request, "split-pages");
       return shown(
-        await withSnapshot(page, path, async known => ({
-          savedPath: await work("splitPages", known, request.perPage, output),
-          ...(await undrawnIn([known])),
-        })),
+        await withSnapshot(page, path, known => work("splitPages", known, request.perPage, output)),
       );
     }),
 
@@ -124,10 +105,9 @@ export const pageToolChannels = {
     reply(async () => {
       const path = granted(page, request?.path);
       return intoFolder(page, "dlgSplit", stringOf(request.baseName) || "split", output =>
-        withSnapshot(page, path, async known => ({
-          paths: await work("splitPdf", known, numberOr(request.chunkSize, 1), output),
-          ...(await undrawnIn([known])),
-        })),
+        withSnapshot(page, path, known =>
+          work("splitPdf", known, numberOr(request.chunkSize, 1), output),
+        ),
       );
     }),
   "pdf:export-images": (page, request) =>
@@ -151,15 +131,6 @@ export const pageToolChannels = {
       );
     }),
 } satisfies Handlers<Page>;
-
-/** What the user is told of the fields that pages took along from these files. */
-async function undrawnIn(
-  ...files: [path: string, pages?: number[], areTaken?: boolean][]
-): Promise<PagesMoved> {
-  const fields: string[] = [];
-  for (const file of files) fields.push(...(await work("undrawnFields", ...file)));
-  return fields.length ? { undrawnFields: fields } : {};
-}
 
 type Title = Parameters<typeof pdfMessage>[0];
 
