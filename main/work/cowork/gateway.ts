@@ -100,6 +100,7 @@ async function hasHistory(phong: string): Promise<boolean | null> {
       headers: accountHeaders() ?? {},
       timeoutMs: TIMEOUT_MS,
     });
+    if (reply.status === 404) return false;
     if (!reply.ok || !reply.body) return null;
     let text = "";
     for await (const piece of reply.body.pipeThrough(new TextDecoderStream())) {

@@ -77,8 +77,8 @@ export const words = textsOf<Exclude<FailureCode, "WORDED"> | SystemCode>({
     "it is too large, or damaged. The file is left as it is.",
   ],
   MAY_NOT_WRITE: [
-    "bạn không còn quyền sửa tệp này trên Drive. Phần bạn chưa lưu vẫn ở đây: hãy lưu, rồi đóng tệp, và Tavri để bản của bạn vào thư mục tài liệu.",
-    "you may no longer change this file on Drive. What you have not saved is still here: save it and close the file, and Tavri puts your version into your documents.",
+    "bạn không còn quyền sửa tệp này trên Drive. Những gì bạn sửa và lưu, Tavri để vào thư mục tài liệu của bạn khi bạn đóng tệp.",
+    "you may no longer change this file on Drive. What you change and save, Tavri puts into your documents when you close the file.",
   ],
   BAD_PLACE: [
     "tên hoặc nơi lưu này không dùng được. Hãy chọn tên hoặc nơi khác.",
