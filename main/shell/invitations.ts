@@ -1,6 +1,7 @@
 import type { CoworkInvite } from "../../bridge/records/shell.ts";
 import { answer } from "../common/channels.ts";
-import { gatewayFetch, hasUsedRoom } from "../work/cowork/gateway.ts";
+import { gatewayFetch } from "../work/cowork/gateway.ts";
+import { isRoomOpen } from "../work/cowork/used-rooms.ts";
 import { driveEntityOfPath } from "../work/drive/index.ts";
 
 const INVITATIONS = "/v1/cowork/moi";
@@ -14,10 +15,10 @@ export function registerInvitationChannels(): void {
   answer("cowork:co-moi", async (_, path) => {
     const entity = typeof path === "string" && path ? driveEntityOfPath(path) : null;
     if (!entity) return { vao: false };
-    const [isUsed, invitations] = await Promise.all([hasUsedRoom(entity), readInvitations()]);
-    if (isUsed || invitations?.some(invitation => invitation.entity === entity))
+    const [isOpen, invitations] = await Promise.all([isRoomOpen(entity), readInvitations()]);
+    if (isOpen || invitations?.some(invitation => invitation.entity === entity))
       return { vao: true };
-    return { vao: isUsed === null || !invitations ? null : false };
+    return { vao: isOpen === null || !invitations ? null : false };
   });
   answer("cowork:bo-moi", async (_, id) => {
     if (typeof id !== "string" || !id) return { ok: false };

@@ -72,29 +72,14 @@ export function isGatewayRoom(phong: string): boolean {
   return gatewayRoomTokens.has(phong);
 }
 
-/** Rooms that have been used stay so. */
-const used = new Set<string>();
-
-/**
- * Whether people have edited a file of Drive in its room, where all who may write to it meet from then on. Null while the
- * gateway does not tell; false for a user who may not enter.
- */
-export async function hasUsedRoom(entity: string): Promise<boolean | null> {
-  try {
-    const room = await gatewayRoom(entity);
-    const isUsed = room && (used.has(room.phong) || (await hasHistory(room.phong)));
-    if (room && isUsed) used.add(room.phong);
-    return isUsed;
-  } catch {
-    return false;
-  }
-}
-
 /** Longer than what the gateway says of a room without a history. */
 const MOST_EMPTY = 200;
 
-/** A long history is not waited for: its beginning tells enough. */
-async function hasHistory(phong: string): Promise<boolean | null> {
+/**
+ * Whether a room that the gateway has given was ever used; null when it does not tell. A long history is not waited for:
+ * its beginning tells enough.
+ */
+export async function hasHistory(phong: string): Promise<boolean | null> {
   try {
     const reply = await httpOpen(`${gatewayBaseUrl()}${historyPath(phong)}`, {
       headers: accountHeaders() ?? {},

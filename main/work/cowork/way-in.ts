@@ -1,9 +1,12 @@
 import { unlockForRoom } from "../drive/index.ts";
 import { type GatewayRoom, gatewayRoom } from "./gateway.ts";
+import { noteRoomOf } from "./used-rooms.ts";
 
 /** The room of a file of Drive for a page that goes in now: from then on nobody here keeps the file's lock. */
 export async function roomToEnter(entity: string): Promise<GatewayRoom | null> {
   const room = await gatewayRoom(entity);
-  if (room) unlockForRoom(entity);
+  if (!room) return null;
+  noteRoomOf(entity);
+  unlockForRoom(entity);
   return room;
 }

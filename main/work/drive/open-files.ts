@@ -1,6 +1,6 @@
 import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import { shell } from "../../common/shell/state.ts";
-import { hasUsedRoom } from "../cowork/gateway.ts";
+import { hasRoom, isKnownToHaveRoom } from "../cowork/used-rooms.ts";
 import { withinLimit } from "./before-quit.ts";
 import { type CachedCopy, copyAt, hasUnsentChanges, isBehind, isPathOf } from "./cached-copies.ts";
 import { LockedError } from "./client/errors.ts";
@@ -42,7 +42,7 @@ export function registerOpenFile(
 /** In a room everybody writes: the lock of its file would only keep the others' saves from Drive. */
 export function unlockForRoom(entity: string): void {
   for (const [path, file] of openDriveFiles) {
-    if (file.entity !== entity || !file.isLocked) continue;
+    if (file.entity !== entity) continue;
     openDriveFiles.set(path, { ...file, isLocked: false });
     void clientOf(file)
       ?.release(entity, driveClientId())
@@ -90,7 +90,8 @@ export function tellOfReplaced({ entity, version, name }: CachedCopy): void {
 }
 
 async function takeLock(path: string, { entity, user, name }: CachedCopy): Promise<void> {
-  const isShared = hasUsedRoom(entity);
+  if (isKnownToHaveRoom(entity)) return unlockForRoom(entity);
+  const isShared = hasRoom(entity);
   try {
     const info = await withDrive(
       client => client.openEntity(entity, driveClientId(), "write"),

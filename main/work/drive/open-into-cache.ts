@@ -7,7 +7,7 @@ import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { hasUnsavedWork } from "../../common/documents/index.ts";
 import { sameAccount } from "../../common/session.ts";
 import { inTurn } from "../../common/turns.ts";
-import { hasUsedRoom } from "../cowork/gateway.ts";
+import { hasRoom, isKnownToHaveRoom } from "../cowork/used-rooms.ts";
 import {
   type CachedCopy,
   copyAt,
@@ -47,15 +47,16 @@ export function openIntoCache(
 ): Promise<{ path: string; fileModified: string | null }> {
   const isHers = sameAccount();
   return inCopyTurn(entity, async () => {
-    const isShared = wanted === "write" ? hasUsedRoom(entity) : undefined;
-    const { info, user, intent } = await openedAsFarAsMayBe(entity, wanted, isShared);
+    const isShared = wanted === "write" ? hasRoom(entity) : undefined;
+    const needed = isKnownToHaveRoom(entity) ? "read" : wanted;
+    const { info, user, intent } = await openedAsFarAsMayBe(entity, needed, isShared);
     try {
       const { name, fileModified } = await refreshCopy(info, user);
       const path = copyPath(entity, name);
       // Whoever is there now has not opened it.
       if (!isHers()) throw new LeftError();
       registerOpenFile(path, entity, user, intent === "write");
-      void isShared?.then(hasRoom => hasRoom && unlockForRoom(entity));
+      void isShared?.then(isIt => isIt && unlockForRoom(entity));
       return { path, fileModified };
     } catch (error) {
       // Nobody works on the file: colleagues need not wait until its lock lapses.
@@ -71,7 +72,7 @@ export function openIntoCache(
 async function openedAsFarAsMayBe(
   entity: string,
   wanted: Intent,
-  isShared: Promise<boolean | null> | undefined,
+  isShared: Promise<boolean> | undefined,
 ) {
   const openTo = (intent: Intent) =>
     withDrive(async (client, user) => ({

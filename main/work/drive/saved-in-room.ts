@@ -4,7 +4,8 @@ import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { isInRoom } from "../../common/documents/index.ts";
 import { holdsAllOf, savesOf } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
-import { gatewayHistory, gatewayRoom, hasUsedRoom } from "../cowork/gateway.ts";
+import { gatewayHistory, gatewayRoom } from "../cowork/gateway.ts";
+import { hasRoom } from "../cowork/used-rooms.ts";
 import { type CachedCopy, copyPath, noVersion, rememberInStep } from "./cached-copies.ts";
 import type { DriveClient } from "./client/index.ts";
 import { tabOf } from "./open-files.ts";
@@ -19,7 +20,7 @@ const pauses = [0, 300, 700, 1500, 3000];
  * one of the two holds all of the other, that one stays on top. False when the user has to decide, or to wait.
  */
 export async function settleInRoom(copy: CachedCopy): Promise<boolean> {
-  if (!(await hasUsedRoom(copy.entity))) return false;
+  if (!(await hasRoom(copy.entity))) return false;
   for (const pause of pauses) {
     await wait(pause);
     const isSettled = await settle(copy).catch(() => undefined);

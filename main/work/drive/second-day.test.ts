@@ -98,6 +98,14 @@ test.each([
   await services.elsewhere().then(colleague => colleague.release(entity, "elsewhere"));
   renewLocks();
   await expect.poll(() => lock().then(() => "opened")).toBe("opened");
+
+  // This computer remembers it while the gateway is away.
+  await services.elsewhere().then(colleague => colleague.release(entity, "elsewhere"));
+  vi.stubEnv("TAVRI_GATEWAY_URL", "http://127.0.0.1:2");
+  await releaseDriveLock(path);
+  await opens(entity, path);
+  await lock();
+  vi.stubEnv("TAVRI_GATEWAY_URL", gateway.url);
   expect(told()).toEqual([]);
 });
 
