@@ -130,7 +130,7 @@ const rows: Row[] = [
     sheets: ['href="https://a.vn/x"', 'href="bai%202.docx"'],
     question: ["trang\ntệp"],
   }],
-  ["an equation", ["another program", "docs"], equation, "Tính 12.", {
+  ["an equation", ["another program", "docs", "slides"], equation, "Tính 12.", {
     docs: ["Tính \\frac{1}{2}."],
     slides: ["⟦equation: \\\\frac{1}{2}⟧"],
     markdown: ["Tính 1/2."],

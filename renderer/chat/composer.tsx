@@ -98,7 +98,8 @@ export function Composer() {
   };
   const onPaste = async (event: ClipboardEvent) => {
     const images = [...event.clipboardData.files].filter(({ type }) => type in pastedKinds);
-    if (!images.length) return;
+    // Office programs add a picture of the cells that they copy.
+    if (!images.length || event.clipboardData.getData("text/plain").trim()) return;
     event.preventDefault();
     setRefused([]);
     for (const image of images) {

@@ -22,7 +22,7 @@ export * from "./chart/rewrite-chart.ts";
 // Elements and slides on their way between decks.
 export * from "./clip/contents.ts";
 export * from "./clip/element-clip.ts";
-export { type Drawings, elementsForOthers } from "./clip/html.ts";
+export { type Drawings, elementsForOthers } from "./clip/elements-html.ts";
 export { exportSlideClip, pasteSlideClip, type SlideClip } from "./clip/slide-clip.ts";
 export * from "./clip/slide-payload.ts";
 // The deck as a whole: its size, its words, its footers, its theme.

@@ -126,8 +126,12 @@ function forOthers(
   { drawings = {}, ...request }: OnSlide & { sourceIds: string[]; drawings?: Drawings },
 ): ClipboardContent {
   const { archive } = session.opened;
-  const { html, text } = elementsForOthers(selectedElements(session, request), archive, drawings);
-  const [alone] = request.sourceIds.length === 1 ? Object.values(drawings) : [];
+  const slide = slideAt(session, request.slideIndex);
+  const elements = selectedElements(session, request);
+  const { html = "", text = "" } = slide
+    ? elementsForOthers(slide, elements, archive, drawings)
+    : {};
+  const [alone] = request.sourceIds.length === 1 && !text ? Object.values(drawings) : [];
   return { html, text, ...(alone && { png: Buffer.from(alone, "base64") }) };
 }
 

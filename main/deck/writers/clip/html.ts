@@ -1,16 +1,11 @@
-/** What is copied from a slide, as HTML and as plain text for other programs. */
+/** What is copied from a text of a slide, as HTML and as plain text for other programs. */
 import { mayBeCopied } from "../../../common/allowed-url.ts";
-import { base64Of } from "../../../common/base64.ts";
-import { joinDelimited } from "../../../common/delimited.ts";
 import { isTinted } from "../../../common/hex-color.ts";
 import { type TaggedLook, tagged } from "../../../common/look-tags.ts";
-import { pictureTypes } from "../../../common/picture-types.ts";
 import { toldPieces } from "../../../common/told/pieces.ts";
-import { EMU_PER_PX } from "../../../common/units.ts";
 import { xmlElement } from "../../../common/xml/patch.ts";
 import { escapeXmlText } from "../../../common/xml/tags.ts";
-import type { Paragraph, SlideElement, TableElement, TextRun } from "../../model/index.ts";
-import type { PptxArchive } from "../../reader/index.ts";
+import type { Paragraph, TextRun } from "../../model/index.ts";
 import { paragraphNumbers } from "../../render/text/numbering.ts";
 
 /** The looks of a run that mean something elsewhere: its font, and the colour of all text here, are the slide's own. */
@@ -84,67 +79,4 @@ export function paragraphsText(paragraphs: readonly Paragraph[]): string {
       return [numbers[i], toldPieces(pieces)].filter(Boolean).join(" ");
     })
     .join("\n");
-}
-
-/** Drawings of elements that are neither text nor picture, in base 64, by their ids. */
-export type Drawings = Readonly<Record<string, string>>;
-
-const pictures = pictureTypes("png", "jpg", "jpeg", "gif", "bmp", "webp");
-
-/** Elements in the forms that other programs take. */
-export function elementsForOthers(
-  elements: readonly SlideElement[],
-  archive: PptxArchive,
-  drawings: Drawings = {},
-): { html: string; text: string } {
-  const told = elements.map(element => elementForOthers(element, archive, drawings));
-  return {
-    html: told.map(({ html }) => html).join(""),
-    text: told
-      .map(({ text }) => text)
-      .filter(Boolean)
-      .join("\n"),
-  };
-}
-
-function elementForOthers(element: SlideElement, archive: PptxArchive, drawings: Drawings) {
-  const { cx, cy } = element.transform.offset;
-  const image = (src: string, alt = "") => {
-    const [width, height] = [cx, cy].map(size => Math.round(size / EMU_PER_PX));
-    return { html: xmlElement("img", { src, alt, width, height }), text: "" };
-  };
-  const drawing = drawings[element.id];
-  if (drawing) return image(`data:image/png;base64,${drawing}`);
-  if (element.type === "group") return elementsForOthers(element.children, archive, drawings);
-  if (element.type === "table") return tableForOthers(element);
-  if (element.type === "picture") {
-    const bytes = archive.readBytes(element.mediaRef);
-    const type = pictures[/[^.]*$/.exec(element.mediaRef)?.[0].toLowerCase() ?? ""];
-    return bytes && type
-      ? image(`data:${type};base64,${base64Of(bytes)}`, element.descr)
-      : { html: "", text: "" };
-  }
-  const paragraphs = "text" in element ? (element.text?.paragraphs ?? []) : [];
-  const isSaid = paragraphs.some(({ runs }) => runs.some(({ text }) => text.trim()));
-  if (!isSaid) return { html: "", text: "" };
-  return { html: paragraphsHtml(paragraphs), text: paragraphsText(paragraphs) };
-}
-
-function tableForOthers({ rows, colWidths }: TableElement) {
-  const columns = colWidths.map(width =>
-    xmlElement("col", { width: Math.round(width / EMU_PER_PX) }),
-  );
-  const lines = rows.map(cells => {
-    const shown = cells
-      .filter(({ merged }) => !merged)
-      .map(({ text, gridSpan: colspan, rowSpan: rowspan }) =>
-        xmlElement("td", { colspan, rowspan }, paragraphsHtml(text?.paragraphs ?? []) || "<br>"),
-      );
-    return xmlElement("tr", {}, shown.join("") || " ");
-  });
-  const texts = rows.map(cells => cells.map(({ text }) => paragraphsText(text?.paragraphs ?? [])));
-  return {
-    html: xmlElement("table", { border: 1 }, columns.join("") + lines.join("")),
-    text: joinDelimited(texts, "\t").replaceAll("\r\n", "\n").trimEnd(),
-  };
 }

@@ -1,0 +1,122 @@
+/** Copied elements of a slide, as HTML and as plain text for other programs. */
+import { base64Of } from "../../../common/base64.ts";
+import { joinDelimited } from "../../../common/delimited.ts";
+import { linearEquation } from "../../../common/equations/linear.ts";
+import { pictureTypes } from "../../../common/picture-types.ts";
+import { EMU_PER_PX } from "../../../common/units.ts";
+import { xmlElement } from "../../../common/xml/patch.ts";
+import { escapeXmlText } from "../../../common/xml/tags.ts";
+import type { XmlElement } from "../../../common/xml/tree.ts";
+import type { SlideElement, SlideModel, TableElement } from "../../model/index.ts";
+import { type PptxArchive, readElementOn } from "../../reader/index.ts";
+import { serializeElement } from "../element/serialize.ts";
+import { paragraphsHtml, paragraphsText } from "./html.ts";
+
+/** Drawings of elements that are neither text nor picture, in base 64, by their ids. */
+export type Drawings = Readonly<Record<string, string>>;
+
+const pictures = pictureTypes("png", "jpg", "jpeg", "gif", "bmp", "webp");
+
+/** Elements of a slide in the forms that other programs take. */
+export function elementsForOthers(
+  slide: SlideModel,
+  elements: readonly SlideElement[],
+  archive: PptxArchive,
+  drawings: Drawings = {},
+): { html: string; text: string } {
+  const told = elements.map(
+    element =>
+      withEquations(slide, element, archive) ?? elementForOthers(slide, element, archive, drawings),
+  );
+  return {
+    html: told.map(({ html }) => html).join(""),
+    text: told
+      .map(({ text }) => text)
+      .filter(Boolean)
+      .join("\n"),
+  };
+}
+
+/** Stands around the number of an equation among the words of a text. */
+const EQUATION = "\ufdd0";
+
+/** The model leaves equations out: a text with one is read again, and has them in their places. */
+function withEquations(slide: SlideModel, element: SlideElement, archive: PptxArchive) {
+  const xml = serializeElement(element);
+  if (element.type === "group" || !/<m:oMath[\s>]/.test(xml)) return undefined;
+  const equations: XmlElement[] = [];
+  const writeEquation = (equation: XmlElement) =>
+    `${EQUATION}${equations.push(equation) - 1}${EQUATION}`;
+  const read = readElementOn(slide, archive, xml, { writeEquation });
+  if (!read || !equations.length) return undefined;
+  const { html, text } = elementForOthers(slide, read, archive, {});
+  const place = new RegExp(`${EQUATION}(\\d+)${EQUATION}`, "g");
+  const written = (as: (equation: XmlElement) => string) => (_: string, number: string) =>
+    as(equations[Number(number)] as XmlElement);
+  return {
+    html: html.replace(
+      place,
+      written(equation =>
+        xmlElement(
+          "span",
+          { "data-omml": equation.children.map(xmlOf).join("") },
+          escapeXmlText(linearEquation(equation)),
+        ),
+      ),
+    ),
+    text: text.replace(place, written(linearEquation)),
+  };
+}
+
+const xmlOf = (part: XmlElement | string): string =>
+  typeof part === "string"
+    ? escapeXmlText(part)
+    : xmlElement(part.name, part.attributes, part.children.map(xmlOf).join(""));
+
+function elementForOthers(
+  slide: SlideModel,
+  element: SlideElement,
+  archive: PptxArchive,
+  drawings: Drawings,
+): { html: string; text: string } {
+  const { cx, cy } = element.transform.offset;
+  const image = (src: string, alt = "") => {
+    const [width, height] = [cx, cy].map(size => Math.round(size / EMU_PER_PX));
+    return { html: xmlElement("img", { src, alt, width, height }), text: "" };
+  };
+  const drawing = drawings[element.id];
+  if (drawing) return image(`data:image/png;base64,${drawing}`);
+  if (element.type === "group")
+    return elementsForOthers(slide, element.children, archive, drawings);
+  if (element.type === "table") return tableForOthers(element);
+  if (element.type === "picture") {
+    const bytes = archive.readBytes(element.mediaRef);
+    const type = pictures[/[^.]*$/.exec(element.mediaRef)?.[0].toLowerCase() ?? ""];
+    return bytes && type
+      ? image(`data:${type};base64,${base64Of(bytes)}`, element.descr)
+      : { html: "", text: "" };
+  }
+  const paragraphs = "text" in element ? (element.text?.paragraphs ?? []) : [];
+  const isSaid = paragraphs.some(({ runs }) => runs.some(({ text }) => text.trim()));
+  if (!isSaid) return { html: "", text: "" };
+  return { html: paragraphsHtml(paragraphs), text: paragraphsText(paragraphs) };
+}
+
+function tableForOthers({ rows, colWidths }: TableElement) {
+  const columns = colWidths.map(width =>
+    xmlElement("col", { width: Math.round(width / EMU_PER_PX) }),
+  );
+  const lines = rows.map(cells => {
+    const shown = cells
+      .filter(({ merged }) => !merged)
+      .map(({ text, gridSpan: colspan, rowSpan: rowspan }) =>
+        xmlElement("td", { colspan, rowspan }, paragraphsHtml(text?.paragraphs ?? []) || "<br>"),
+      );
+    return xmlElement("tr", {}, shown.join("") || " ");
+  });
+  const texts = rows.map(cells => cells.map(({ text }) => paragraphsText(text?.paragraphs ?? [])));
+  return {
+    html: xmlElement("table", { border: 1 }, columns.join("") + lines.join("")),
+    text: joinDelimited(texts, "\t").replaceAll("\r\n", "\n").trimEnd(),
+  };
+}
