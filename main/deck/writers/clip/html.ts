@@ -1,5 +1,7 @@
 /** What is copied from a text of a slide, as HTML and as plain text for other programs. */
 import { mayBeCopied } from "../../../common/allowed-url.ts";
+import { isSymbolFont, mapSymbolText, signOf } from "../../../common/fonts/symbol-font.ts";
+import { vietnameseText } from "../../../common/fonts/vietnamese-fonts.ts";
 import { isTinted } from "../../../common/hex-color.ts";
 import { type TaggedLook, tagged } from "../../../common/look-tags.ts";
 import { toldPieces } from "../../../common/told/pieces.ts";
@@ -16,7 +18,7 @@ function runHtml(run: TextRun): string {
     isMarked && `color:${color.slice(0, 7)}`,
     highlight && `background-color:${highlight.slice(0, 7)}`,
   ].filter(Boolean);
-  const text = escapeXmlText(run.text).replaceAll("\n", "<br>");
+  const text = escapeXmlText(lettersOf(run)).replaceAll("\n", "<br>");
   const styled = style.length > 0 ? xmlElement("span", { style: style.join(";") }, text) : text;
   const words = tagged(styled, {
     ...{ bold, italic, strike, height: heightOf(baseline) },
@@ -26,6 +28,16 @@ function runHtml(run: TextRun): string {
   // On its way a browser would make an address on the web of one beside the deck.
   const name = URL.canParse(hyperlink) ? "href" : "data-href";
   return xmlElement("a", { [name]: hyperlink }, words);
+}
+
+/** As they are shown, in any font. */
+function lettersOf({ text, fontFamily = "", signFont }: TextRun): string {
+  if (isSymbolFont(fontFamily)) return mapSymbolText(text, fontFamily, signFont);
+  const signed = text.replace(
+    /[\uf000-\uf0ff]/g,
+    code => signOf(code, fontFamily, signFont) ?? code,
+  );
+  return vietnameseText(signed, fontFamily);
 }
 
 const heightOf = (baseline: number): TaggedLook["height"] =>
@@ -75,7 +87,9 @@ export function paragraphsText(paragraphs: readonly Paragraph[]): string {
   const numbers = paragraphNumbers(paragraphs);
   return paragraphs
     .map(({ runs }, i) => {
-      const pieces = runs.map(({ text, baseline = 0 }) => ({ text, height: heightOf(baseline) }));
+      const pieces = runs.map(run => {
+        return { text: lettersOf(run), height: heightOf(run.baseline ?? 0) };
+      });
       return [numbers[i], toldPieces(pieces)].filter(Boolean).join(" ");
     })
     .join("\n");

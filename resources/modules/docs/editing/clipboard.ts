@@ -21,6 +21,7 @@ import { tagsOf } from "../../../../main/common/look-tags.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { hasCells, onlyTable } from "../../common/copied/content.ts";
+import { writeLetters } from "../../common/copied/letters.ts";
 import { readCopiedWords } from "../../common/copied/read.ts";
 import { equationText } from "../../common/copied/words.ts";
 import { clipboardNow, commonTexts, failed, filled, notices } from "../../common/index.ts";
@@ -87,11 +88,11 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     elements.serializeFragment(slice.content, {}, holder);
     const labels = labelsIn(selection, looks);
     writeLabels(holder, slice, labels);
-    const text = plainTextOf(slice.content, labels);
+    const text = plainTextOf(slice.content, labels, looks, pPr);
     const pack = () => holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
     const data = () => {
       // Drawings come into it while it waits for them.
-      writeForOthers(holder);
+      writeForOthers(holder, source);
       return { "text/html": holder.outerHTML, "text/plain": text };
     };
     pack();
@@ -221,7 +222,12 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     props: {
       clipboardSerializer: elements,
       clipboardTextSerializer: (slice, view) =>
-        plainTextOf(slice.content, labelsIn(view.state.selection, looks)),
+        plainTextOf(
+          slice.content,
+          labelsIn(view.state.selection, looks),
+          looks,
+          view.state.selection.$from.parent.attrs.pPr,
+        ),
       handleDOMEvents: { copy, cut: copy, keydown: noteShift, keyup: noteShift },
       handlePaste: (view, event) => taken(view, event.clipboardData, isShiftHeld),
       handleDrop(view, event, _, isCut) {
@@ -263,7 +269,9 @@ function tellOf({ lost, hasFields, hasObjects }: Omit<Unpacked, "slice">): void 
 }
 
 /** Other programs know no equations in a text, and do not see what only the page's style says. */
-function writeForOthers(holder: Element): void {
+function writeForOthers(holder: Element, { context }: Source): void {
+  // Nor are words that were deleted, and are only kept for who reviews them, part of the text.
+  for (const gone of holder.querySelectorAll(".deleted")) gone.remove();
   // It lies below a merged one, and would move its row to the right.
   for (const cell of holder.querySelectorAll("td[hidden]")) cell.remove();
   for (const math of holder.querySelectorAll("math")) {
@@ -274,6 +282,7 @@ function writeForOthers(holder: Element): void {
     shown.textContent = omml ? equationText(omml) : math.textContent;
     math.replaceWith(shown);
   }
+  writeLetters(holder, context.oldFonts);
   for (const run of holder.querySelectorAll<HTMLElement>(".run")) tagLooks(run);
   for (const link of holder.querySelectorAll<HTMLElement>("a[data-href]")) {
     const { href = "" } = link.dataset;

@@ -38,7 +38,7 @@ test.each<[what: string, html: string, text: string]>([
   const pasted = tr.replaceWith(0, doc.content.size, blocks).doc;
   for (const { attrs } of blocks) if (attrs.list) looks.learn(attrs.list);
   const all = TextSelection.between(pasted.resolve(0), pasted.resolve(pasted.content.size));
-  expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks))).toBe(text);
+  expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks), looks)).toBe(text);
 });
 
 test("pasted words get a font of today where the paper has an old one", async () => {

@@ -35,11 +35,13 @@ test.each<[what: string, body: string, text: string]>([
     "Câu 1. một\nhai\nCâu 2.\tAn"],
   ["an equation", p(say("Tính "), fraction), "Tính \\frac{19}{4}"],
   ["an equation that is a field", p(say("Tính "), field("EQ \\f(19;4)")), "Tính \\frac{19}{4}"],
+  ["letters from before Unicode as they are shown", p(say("Häc sinh giái", w("rFonts", 'ascii=".VnTime" hAnsi=".VnTime"'))), "Học sinh giỏi"],
   ["the place of a picture", p(say("Cho "), drawing(picture())), "Cho [Ảnh]"],
 ])("other programs are given %s", async (_, body, text) => {
   const { doc, source } = await readSource(
     await smallDocx(body, { "word/numbering.xml": numbering }),
   );
   const all = TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size));
-  expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, new Looks(source)))).toBe(text);
+  const looks = new Looks(source);
+  expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks), looks)).toBe(text);
 });

@@ -1,6 +1,7 @@
 import type { Fragment, Node } from "prosemirror-model";
 import type { Selection } from "prosemirror-state";
 import { withWrittenEquations } from "../../../../main/common/equations/written.ts";
+import { vietnameseText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { toldPieces } from "../../../../main/common/told/pieces.ts";
 import {
   equationFieldsIn,
@@ -29,15 +30,18 @@ export function labelsIn(selection: Selection, looks: Looks): Labels {
   return labels;
 }
 
-/** What other programs are given: a line for each paragraph and each row, and tabs between cells, as a sheet reads them. */
-export function plainTextOf(content: Fragment, labels: Labels): string {
+/**
+ * What other programs are given: a line for each paragraph and each row, and tabs between cells, as a sheet reads them.
+ * `pPr` are the properties of the paragraph around words without one.
+ */
+export function plainTextOf(content: Fragment, labels: Labels, looks: Looks, pPr = ""): string {
   const linesOf = (blocks: Fragment) => blocks.content.map(textOf).join("\n");
 
   function textOf(node: Node): string {
     if (node.type === nodes.row) return node.children.map(cellText).join("\t");
     if (node.isLeaf) return leafText(node);
     if (!node.isTextblock) return linesOf(node.content);
-    const text = textOfLeaves(node.children);
+    const text = textOfLeaves(node.children, node.attrs.pPr);
     return [labels.get(node.attrs), text].filter(Boolean).join(" ");
   }
 
@@ -48,18 +52,22 @@ export function plainTextOf(content: Fragment, labels: Labels): string {
     return written + "\t".repeat(Math.max(0, (cell.attrs.look.colspan ?? 1) - 1));
   }
 
-  return content.firstChild?.isInline ? textOfLeaves(content.content) : linesOf(content);
-}
+  /** Raised and lowered figures as such, since 10⁸ is not 108, and all letters as they are shown. */
+  function textOfLeaves(leaves: readonly Node[], around: string): string {
+    const pieces = leaves.map(leaf => {
+      if (!leaf.isText) return { text: leafText(leaf) };
+      const rPr = rPrOf(leaf.marks);
+      const height = attributeIn(rPr, "w:vertAlign", "w:val");
+      return {
+        text: vietnameseText(leafText(leaf), looks.letterFont(around, rPr)),
+        height: height === "superscript" || height === "subscript" ? height : undefined,
+      } as const;
+    });
+    return toldPieces(pieces);
+  }
 
-/** Raised and lowered figures as such: 10⁸ is not 108. */
-const textOfLeaves = (leaves: readonly Node[]): string =>
-  toldPieces(
-    leaves.map(leaf => {
-      const height = attributeIn(rPrOf(leaf.marks), "w:vertAlign", "w:val");
-      const isRaised = height === "superscript" || height === "subscript";
-      return { text: leafText(leaf), height: leaf.isText && isRaised ? height : undefined };
-    }),
-  );
+  return content.firstChild?.isInline ? textOfLeaves(content.content, pPr) : linesOf(content);
+}
 
 function leafText(leaf: Node): string {
   if (leaf.type === nodes.marker)

@@ -5,6 +5,7 @@
 import { isValidFormat } from "numfmt";
 import { z } from "zod";
 import type { CopiedTable } from "../../common/copied-table.ts";
+import { wordsOf } from "../workbook/cell-texts.ts";
 import { inputOf, isGeneral } from "../workbook/input.ts";
 import type { Book, Cell, Style } from "../workbook/model.ts";
 import { styleOf } from "../workbook/styles.ts";
@@ -27,7 +28,9 @@ export function carriedCells(
   const carried = cells.map((row, y) =>
     row.map((cell, x): Carried[0][0] => {
       const style: Partial<Style> = typeof cell.value === "string" ? {} : styleOf(book, cell);
-      const input = inputOf(book, { value: cell.value }, style);
+      const isRaised = cell.rich?.some(({ vertAlign }) => vertAlign);
+      const value = isRaised ? (texts[y]?.[x] ?? "") : wordsOf(book, cell);
+      const input = inputOf(book, { value }, style);
       if (!isGeneral(style)) return [input, style.numberFormat];
       return input === texts[y]?.[x] ? null : [input];
     }),

@@ -401,16 +401,19 @@ test("a blank from another program is a blank, though blank formulas were copied
   expect(shows(copied, "E3 E4")).toEqual(['=""', ""]);
 });
 
-test("another workbook is given all digits of a mark, and a class that looks like a day", async () => {
-  const source = new Session(await openBook(host, { S: { A1: 8.0833, B1: "6/1", C1: 9 } }));
+test("another workbook is given all digits of a mark, a class that looks like a day, and letters as they show", async () => {
+  const source = new Session(
+    await openBook(host, { S: { A1: 8.0833, B1: "6/1", C1: 9, D1: "Häc sinh giái" } }),
+  );
   await source.changeCells(sheet => formatCells(sheet, range("A1"), { numberFormat: "0.0" }));
+  await source.changeCells(sheet => formatCells(sheet, range("D1"), { fontFamily: ".VnTime" }));
   const clipboard = new Map<string, string>();
   const transfer = {
     setData: (type: string, data: string) => clipboard.set(type, data),
     getData: (type: string) => clipboard.get(type) ?? "",
     files: [],
   } as unknown as DataTransfer;
-  source.selectRange(range("A1:C1"));
+  source.selectRange(range("A1:D1"));
   copyTo(transfer, source, false);
   const [text, html] = [transfer.getData("text/plain"), transfer.getData("text/html")];
   // The other page knows nothing of this one.
@@ -422,8 +425,8 @@ test("another workbook is given all digits of a mark, and a class that looks lik
     target.selectRange(range(place));
     await pasteText(target, text, "all", html);
   }
-  expect(text).toBe("8,1\t6/1\t9");
-  expect(shows(target, "E2 F2 G2 F3")).toEqual(["8,0833", "'6/1", "9", "6/1"]);
+  expect(text).toBe("8,1\t6/1\t9\tHọc sinh giỏi");
+  expect(shows(target, "E2 F2 G2 F3 H2")).toEqual(["8,0833", "'6/1", "9", "6/1", "Học sinh giỏi"]);
   expect(textAt(target.book, target.sheet, at("E2"))).toBe("8,1");
 });
 

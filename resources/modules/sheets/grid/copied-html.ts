@@ -1,4 +1,5 @@
 /** Copied cells as other programs take them: a table as it looks, that also tells spreadsheets what the cells hold. */
+import { fontForWords, shownText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { tagged } from "../../../../main/common/look-tags.ts";
 import { xmlElement } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlAttribute, escapeXmlText } from "../../../../main/common/xml/tags.ts";
@@ -123,7 +124,9 @@ function inLetters(text: string, { value, rich }: Cell, style: Style, target?: s
   const distance = (size: number) => Math.abs(size - fontSize);
   const nearest = fontSizes.reduce((best, size) => (distance(size) < distance(best) ? size : best));
   const isRich = rich?.map(run => run.text).join("") === value;
-  const runs = isRich ? (rich ?? []) : [{ ...style, text, color: undefined, vertAlign: undefined }];
+  const runs = isRich
+    ? (rich ?? []).map(run => ({ ...run, text: shownText(run.text, run.family ?? fontFamily) }))
+    : [{ ...style, text, color: undefined, vertAlign: undefined }];
   const marked = runs.map(({ strikethrough: strike, vertAlign: height, color, ...run }) => {
     const isMarked = color && color !== fontColor;
     const words = isMarked
@@ -132,7 +135,8 @@ function inLetters(text: string, { value, rich }: Cell, style: Style, target?: s
     const html = tagged(words, { ...run, strike, height });
     return isLink({ ...run, color }) ? linked(html, target) : html;
   });
-  const font = `face="${escapeXmlAttribute(fontFamily)}" size="${fontSizes.indexOf(nearest) + 1}"`;
+  const face = fontForWords(fontFamily)?.font ?? fontFamily;
+  const font = `face="${escapeXmlAttribute(face)}" size="${fontSizes.indexOf(nearest) + 1}"`;
   const words = runs.some(isLink) ? marked.join("") : linked(marked.join(""), target);
   return `<font ${font}${colourOf(fontColor)} style="font-size:${fontSize}pt">${words}</font>`;
 }
