@@ -19,7 +19,7 @@ interface Usual {
 export interface Pattern {
   readonly rows: readonly Line[];
   readonly columns: ReadonlyMap<number, Usual>;
-  /** No row of the list lacks both: its number and its name. */
+  /** No row of the list lacks all: its number, maybe a code, and its name. */
   readonly keys: readonly number[];
   readonly marks: Marks;
 }
@@ -74,7 +74,13 @@ export function patternOf(rows: readonly Line[], marks = noMarks): Pattern {
     });
   }
   const always = [...columns].filter(([, { share }]) => share > 0.5).map(([column]) => column);
-  return { rows, columns, keys: always.sort((a, b) => a - b).slice(0, 2), marks };
+  const [number, second, third] = always.sort((a, b) => a - b);
+  // A code may stand between the number and the name.
+  const isCode = ({ value }: Entry) => typeof value === "string" && /\d/.test(value);
+  const hasCode = (entries.get(second ?? -1) ?? []).every(isCode);
+  const isName = columns.get(third ?? -1)?.kind === "text";
+  const keys = [number, second, hasCode && isName ? third : undefined];
+  return { rows, columns, keys: keys.filter(column => column !== undefined), marks };
 }
 
 /** Whether most entries of a column are one more than the one above. */

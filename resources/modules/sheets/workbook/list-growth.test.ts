@@ -261,6 +261,12 @@ test.each<[what: string, rows: string, typed: string, reads: string[]]>([
     "A5 Dũng A6 Em B6 7 B5 8",
     ["B2:B4", "B2:B4", "B2:B6", "B2:B6"],
   ],
+  [
+    "a name behind an empty code, then a mark",
+    "STT | Mã | Tên | TX\n1 | A01 | An | 8\n2 | A02 | Bình | 5\n3 | A03 | Chi | 9",
+    "C5 Dũng D5 7",
+    ["D2:D4", "D2:D5"],
+  ],
   ["how many are good", numbered, "B5 Giỏi C5 1", ["C2:C4", "C2:C4"]],
   ["a formula alone", numbered, "C5 =C2/2", ["C2:C4"]],
 ])("%s, typed right below a class that another sheet reads", async (_, rows, typed, reads) => {

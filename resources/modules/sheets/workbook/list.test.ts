@@ -163,6 +163,10 @@ test.each<[names: string, rows: string]>([
     "STT | Tên | TX\n| Tổ 1\n1 | An | 8\n2 | Bình | 6\n| Tổ 2\n3 | Chi | 9\n4 | Em | 5",
   ],
   [
+    "Tổ 1 and Tổ 2, behind a column of codes",
+    "Mã | Lớp | Tên\n| | Tổ 1\n1 | 6A | An\n2 | 6B | Bình\n| | Tổ 2\n3 | 6A | Chi\n4 | 6B | Em\n| | GVBM",
+  ],
+  [
     "Nam and Nữ, and ranks over all",
     "STT | Tên | TX\n| Nam\n1 | An | =RANK(D3,D$3:D$7)\n2 | Bình | =RANK(D4,D$3:D$7)\n| Nữ\n3 | Chi | =RANK(D6,D$3:D$7)\n4 | Em | =RANK(D7,D$3:D$7)",
   ],
@@ -190,6 +194,7 @@ test.each([
   "Điểm chuẩn | 5 | 5",
   "Trung bình khối | 6.8",
   "Giỏi | 1",
+  "Tỉ lệ đạt | 0.9 | 0.8",
 ])("%s, right below the last pupil, is none", async note => {
   const numbered = await sheetOf(
     `STT | Tên | TX | CK\n1 | An | 8 | 7\n2 | Bình | 6 | 5\n| ${note}`,
