@@ -192,7 +192,9 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const miss = (count: number) => {
       lost = count;
     };
-    const reading = blocksOfHtml(html, { looks, room, pPr, rPr: rPrOf(set), miss, mayLead });
+    const inCell = cellAround($from) !== undefined;
+    const around = { looks, room, pPr, rPr: rPrOf(set), inCell, miss, mayLead };
+    const reading = blocksOfHtml(html, around);
     await land(view, reading, (tr, blocks) => putBlocks(tr, blocks.length > 0 ? blocks : lines));
     tellOf({ lost });
   }

@@ -56,16 +56,12 @@ export function fillCells(
     const target = line?.[first.column + column] ?? line?.findLast(Boolean);
     if (target) contents.set(target, [...(contents.get(target) ?? []), node]);
   }
+  const grown = tr.mapping.maps.length;
+  const endOf = ({ node, offset }: Cell) => start + offset + node.nodeSize - 1;
   const filled = [...contents].sort(([one], [other]) => other.offset - one.offset);
-  let end = 0;
-  for (const [{ node, offset }, cells] of filled) {
-    const inside = start + offset + 1;
-    const before = tr.doc.content.size;
-    tr.replaceWith(inside, inside + node.content.size, contentOf(node, cells));
-    end = end
-      ? end + tr.doc.content.size - before
-      : inside + (tr.doc.nodeAt(inside - 1)?.content.size ?? 0);
-  }
+  for (const [cell, copies] of filled)
+    tr.replaceWith(start + cell.offset + 1, endOf(cell), contentOf(cell.node, copies));
+  const end = tr.mapping.slice(grown).map(filled[0] ? endOf(filled[0][0]) : start);
   return tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
 }
 

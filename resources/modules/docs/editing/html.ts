@@ -7,6 +7,7 @@ import {
   type List,
   type Look,
   looksApart,
+  onlyTable,
   type Paragraph,
   type Piece,
   type Table,
@@ -35,6 +36,8 @@ export interface Surroundings {
   readonly room: ReturnType<typeof roomAt>;
   readonly pPr: string;
   readonly rPr: string;
+  /** Cells alone go into those of a table, which has its width and its letters. */
+  readonly inCell?: boolean;
   /** Called with the number of the pictures that do not come along. */
   readonly miss?: (count: number) => void;
   /** Whether a link may lead there; all links that were read when absent. */
@@ -76,7 +79,8 @@ export async function blocksOfHtml(html: string, surroundings: Surroundings): Pr
   if (lost > 0) surroundings.miss?.(lost);
   const around = looksApart(blocks).flatMap(name => properties[name].map(one => [one, null]));
   const rPr = changed("w:rPr", surroundings.rPr, Object.fromEntries(around));
-  return nodesOf(blocks, { ...surroundings, rPr });
+  const inCell = surroundings.inCell === true && onlyTable(blocks) !== undefined;
+  return nodesOf(blocks, { ...surroundings, rPr, inCell });
 }
 
 /** Contents as the blocks of a document. */
@@ -142,7 +146,7 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
     const widths = table.widths.map(width => width + WIDER_MARGINS);
     const share = room.width / TWIPS_PER_PX / sum(widths);
     // Columns that are made narrow would have their words a letter to a line.
-    const isWide = widths.length > 0 && share < TIGHT;
+    const isWide = !surroundings.inCell && widths.length > 0 && share < TIGHT;
     const size = Math.max(SMALLEST, Math.round(USUAL * share * 2) / 2);
     const letters = isWide ? changed("w:rPr", rPr, typeChanges({ size })) : rPr;
     const rows = table.rows.map((places, row) => {

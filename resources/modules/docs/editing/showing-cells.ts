@@ -21,10 +21,12 @@ export const showingCells = new Plugin({
       // To the browser a click between the first and the last is one on what is selected, and would drag that away.
       mousedown(view, { clientX: left, clientY: top, button, shiftKey }) {
         const { selection, tr, doc } = view.state;
+        if (button !== 0 || shiftKey || !selectedCells(selection)) return false;
         const { pos } = view.posAtCoords({ left, top }) ?? {};
-        if (button !== 0 || shiftKey || pos === undefined || !selectedCells(selection))
-          return false;
-        if (!selectedRanges(selection).some(({ from, to }) => from <= pos && pos <= to))
+        if (
+          pos !== undefined &&
+          !selectedRanges(selection).some(({ from, to }) => from <= pos && pos <= to)
+        )
           view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(pos))));
         return false;
       },

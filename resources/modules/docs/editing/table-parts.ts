@@ -2,7 +2,7 @@
 import { Fragment, type Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { sum } from "../../../../main/common/values.ts";
-import { ownAttribute, withAttributes } from "../../../../main/common/xml/patch.ts";
+import { ownAttribute } from "../../../../main/common/xml/patch.ts";
 import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
@@ -18,8 +18,9 @@ function columnsOf(open: string, count: number): readonly string[] | undefined {
 
 /** The XML of a table or a cell with that share of its width, and those columns. */
 function resized(open: string, share: number, columns?: readonly string[]): string {
-  const width = open.replace(/<w:(?:tblW|tcW)\b[^>]*>/, element =>
-    withAttributes(element, { "w:w": widthOf(element) * share }),
+  const width = open.replace(
+    /(<w:(?:tblW|tcW)\b[^>]*\bw:w=")(\d+)/,
+    (_, before: string, twips: string) => before + Math.round(Number(twips) * share),
   );
   return columns
     ? width.replace(/<w:tblGrid>.*<\/w:tblGrid>/s, `<w:tblGrid>${columns.join("")}</w:tblGrid>`)
@@ -58,7 +59,7 @@ export function addColumns(
   const written = columnsOf(table.attrs.open, columns.length);
   const widths = written?.map(widthOf) ?? columns.map(() => 1);
   const all = [...widths, ...Array<number>(count).fill(widths.at(-1) ?? 1)];
-  const share = sum(widths) / sum(all);
+  const share = sum(widths) / sum(all) || 1;
   const narrower = (node: Node, content: Fragment) => {
     const grid =
       node.type === nodes.table && written

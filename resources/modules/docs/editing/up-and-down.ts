@@ -31,7 +31,9 @@ export function toLine(by: Direction, extend = false): Command {
     const x = goal?.selection === selection ? goal.x : view.coordsAtPos($pos.pos).left;
     const next = nextBlock(view, $pos, by, x, cells?.depth);
     if (next === "beside") return false;
-    const here = state.apply(state.tr.setSelection(TextSelection.create(doc, $pos.pos)));
+    const here = selection.empty
+      ? state
+      : state.apply(state.tr.setSelection(TextSelection.create(doc, $pos.pos)));
     if (!cells && !view.endOfTextblock(by > 0 ? "down" : "up", here)) return false;
     const edge = next && doc.resolve(by > 0 ? next.pos : next.pos + next.node.nodeSize);
     const found = edge && Selection.findFrom(edge, by, true);
