@@ -37,6 +37,16 @@ export interface DeckWish {
   readonly picturesLater?: boolean;
 }
 
+/** What became of a step that is to be taken back, or made again, in a deck that others edit too. */
+export interface StepInRoom {
+  slides?: SlideRender[];
+  /**
+   * Why it stays: others have changed a slide of it since; it was about the whole deck; no message to the room holds it.
+   * "partly": some of it may not come into a room.
+   */
+  notUndone?: "others" | "whole" | "large" | "partly";
+}
+
 export interface HistoryState {
   canUndo: boolean;
   canRedo: boolean;
@@ -158,8 +168,8 @@ declare module "../define.ts" {
     "slides:is-untitled": (path: string) => boolean;
 
     /** Null with nothing to undo, and in the master view. */
-    "slides:undo": () => SlideRender[] | null;
-    "slides:redo": () => SlideRender[] | null;
+    "slides:undo": () => SlideRender[] | StepInRoom | null;
+    "slides:redo": () => SlideRender[] | StepInRoom | null;
     /** All edits until the end of the batch are one step. Batches nest. */
     "slides:history-batch-begin": () => boolean;
     /** The id by which the deck before the batch can be restored, once; null when nothing changed. */

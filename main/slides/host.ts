@@ -13,6 +13,7 @@ import { slideChannels } from "./edits/slides.ts";
 import { tableChannels } from "./edits/tables.ts";
 import { textChannels } from "./edits/text.ts";
 import { transactionChannels } from "./edits/transactions.ts";
+import { undoChannels } from "./edits/undo.ts";
 import { endUnlessShown, runAutosave, startAutosave } from "./files/autosave.ts";
 import { closeChannels } from "./files/close.ts";
 import { openChannels, readAhead } from "./files/open.ts";
@@ -54,6 +55,7 @@ const deckChannels: Omit<
   keyof typeof viewChannels
 > = {
   ...historyChannels,
+  ...undoChannels,
   ...saveChannels,
   ...transactionChannels,
   ...textChannels,

@@ -30,6 +30,8 @@ export function asMayCome(op: EditOp, own: Own): EditOp {
     const held = isRecord(chain) && { chain: heldTree(chain, own) };
     return { ...op, bundle: { ...heldSlide(op.bundle, own), ...held } };
   }
+  if (op.op === "putSlidesBack")
+    return { ...op, slides: recordsOf(op.slides).map(slide => heldSlide(slide, own)) };
   if (op.op === "insertSlidePptx" && isRecord(op.source))
     return { ...op, source: heldSlide(op.source, own) };
   return withHeldLinks(op, own) as EditOp;
@@ -60,6 +62,7 @@ const outsideOf = ({ type, target, external, targetMode }: Loose) =>
 /** The relationships that may come, of which those to parts of the deck lead to one that comes along too. */
 function heldRels(rels: unknown, parts: Loose, own: Own): Loose[] {
   return recordsOf(rels).filter(rel => {
+    if (rel.isThere === true) return true;
     const [type, target] = [stringOf(rel.type), stringOf(rel.target)];
     const outside = outsideOf(rel);
     if (outside !== undefined) return mayLeadOut(type, target) || own.has(outside);

@@ -137,6 +137,11 @@ export const OP_SIGNATURES = {
     aiCallable: false,
   },
   moveSlide: { group: "slide", sig: `{to} — 0-based destination index` },
+  putSlidesBack: {
+    group: "slide",
+    sig: `{slides,gone} — slides as they were, and the parts of those that were not there`,
+    aiCallable: false,
+  },
   setSlideLayout: {
     group: "slide",
     sig: `{layoutPath?} — layout part path; not discoverable from tool results`,

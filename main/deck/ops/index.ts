@@ -3,7 +3,7 @@
  * `registry.ts` the modules that hold them, and `engine/` what they all share.
  */
 export { type CanvasEditScript, opsFromCanvasEdits } from "./canvas-script.ts";
-export { type OpName, usageOf } from "./catalogue.ts";
+export { type OpName, staysOnItsSlide, usageOf } from "./catalogue.ts";
 export type { EditOp, ElementOnSlide, OpRecord, TxnRequest, TxnResult } from "./engine/contract.ts";
 export { resolveGroupChildId } from "./engine/targets.ts";
 export { applyOps } from "./engine/transaction.ts";

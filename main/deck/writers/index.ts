@@ -81,6 +81,7 @@ export * from "./slide/properties.ts";
 export * from "./slide/timing-targets.ts";
 export * from "./slide/transition.ts";
 export * from "./structure/add-slide.ts";
+export { type KeptSlide, keptSlide, putSlideBack } from "./structure/put-back.ts";
 export * from "./structure/remove-slide.ts";
 export * from "./structure/sections.ts";
 export * from "./structure/slide-order.ts";

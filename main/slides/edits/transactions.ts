@@ -13,6 +13,7 @@ import type { DeckChannels } from "../channels.ts";
 import { applyOpsChecked, applyOrExplain, followMaster, isApplied } from "../session/apply.ts";
 import { earlierSteps } from "../session/before-room.ts";
 import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
+import { noteOthersStep } from "../session/room-steps.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 
 const TXN_OP_LIMIT = 50;
@@ -57,6 +58,7 @@ export const transactionChannels = {
       try {
         const held = ops.map(op => asMayCome(op, ownOf(session.opened)));
         result = applyOpsChecked(session, { ops: held, source: "script", fromPeer: true });
+        noteOthersStep(session, before, result?.records ?? []);
       } catch (error) {
         // Whoever sent it must not end the meeting of all others.
         console.error("[slides] a change from the room was passed over:", error);

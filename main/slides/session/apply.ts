@@ -19,6 +19,7 @@ import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
 import { tidyAfter } from "./refit.ts";
 import { isShared, noteOwn } from "./room-order.ts";
+import { noteOwnStep } from "./room-steps.ts";
 import { markChanged, type OpSource, type SlidesSession } from "./session.ts";
 
 export interface Transaction extends TxnRequest {
@@ -65,6 +66,10 @@ export function applyAndLog(session: SlidesSession, transaction: Transaction): T
   markChanged(session);
   if (!transaction.parts) followMaster(session);
   logAppliedOps(session, transaction.source ?? "edit", ops);
+  if (before && transaction.source !== "reset") {
+    const start = session.historyBatch?.before ?? session.stepStart ?? session.undoStack.at(-1);
+    noteOwnStep(session, start ?? before, before, result.records);
+  }
   const relayed = relay?.(ops) ?? [];
   if (before) {
     const created = ops.flatMap(one => one.created ?? []);

@@ -3,6 +3,7 @@
  * a text, the numbers of both in a chart, and what is meant for a cell goes wherever its row and column are now.
  */
 import type { TypedIn } from "../../../bridge/records/slides.ts";
+import { recordsOf } from "../../common/loose-values.ts";
 import { mergeTexts } from "../../common/merged-texts.ts";
 import {
   keyAt,
@@ -25,6 +26,7 @@ import {
   readChartData,
   readSpeakerNotes,
   rebasedEdits,
+  serializeSlide,
   slideKey,
 } from "../../deck/writers/index.ts";
 
@@ -36,6 +38,8 @@ interface FoundText {
   readonly text?: string | readonly Paragraph[] | undefined;
   /** The numbers of a chart that it changes. */
   readonly chart?: ChartTable | undefined;
+  /** All that stands on the slides that it puts back, or takes away. */
+  readonly slides?: string | undefined;
   readonly row?: GridPlace | undefined;
   readonly col?: GridPlace | undefined;
 }
@@ -74,6 +78,7 @@ function singleOps(op: EditOp): EditOp[] {
 }
 
 function textFound(opened: OpenedDeck, op: EditOp): FoundText {
+  if (op.op === "putSlidesBack") return { slides: standingOn(opened, op) };
   const { slide, element } = targetIn(opened, op);
   if (op.op === "setNotes") return { text: slide && readSpeakerNotes(opened.archive, slide.path) };
   if (element?.type === "table") {
@@ -90,6 +95,14 @@ function textFound(opened: OpenedDeck, op: EditOp): FoundText {
     return { chart: readChartData(slide, element.id) ?? undefined };
   const takesText = op.op === "setText" && (element?.type === "text" || element?.type === "shape");
   return { text: takesText ? (element.text?.paragraphs ?? []) : undefined };
+}
+
+function standingOn({ deck, archive }: OpenedDeck, { slides, gone }: EditOp): string {
+  const paths = [...recordsOf(slides).map(({ path }) => path), ...(gone as unknown[])];
+  return deck.slides
+    .filter(({ path }) => paths.includes(path))
+    .map(slide => serializeSlide(slide) + readSpeakerNotes(archive, slide.path))
+    .join("\n");
 }
 
 function placeFound(
@@ -112,6 +125,9 @@ function chartOpNow(opened: OpenedDeck, op: EditOp, before: ChartTable): EditOp 
 }
 
 function singleNow(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | undefined {
+  // Nobody's words are put back to what came before them.
+  if (found.slides !== undefined)
+    return textFound(opened, op).slides === found.slides ? op : undefined;
   // It chooses again, on the slides as they are now.
   if (op.op === "applyTheme") return { ...op, choices: undefined };
   if (found.chart) return chartOpNow(opened, op, found.chart);

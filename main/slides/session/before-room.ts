@@ -14,7 +14,7 @@ import {
   takeDeckSnapshot,
 } from "../../deck/writers/index.ts";
 import { driveEntityOfPath } from "../../work/drive/index.ts";
-import { broadcastDeck } from "./notices.ts";
+import { broadcastDeck, scheduleHistoryNotify } from "./notices.ts";
 import { isShared, makeOwnAgain, newNumber } from "./room-order.ts";
 import { renderAllSlides } from "./scenes.ts";
 import type { SharedTransaction, SlidesSession, Unconfirmed } from "./session.ts";
@@ -65,6 +65,7 @@ export function stateWritten(session: SlidesSession): () => void {
 /** What the page takes into its room. From now on all that was done here is held to what may come there. */
 export async function earlierSteps(session: SlidesSession): Promise<EarlierSteps> {
   const { opened } = session;
+  scheduleHistoryNotify(session);
   const past = session.unconfirmed && withoutKeptForeigners(session.unconfirmed, openedOwn(opened));
   session.unconfirmed = past;
   if (!past) return { states: [], steps: [] };

@@ -4,6 +4,7 @@ import type { DeckChannels } from "../channels.ts";
 import { keepState, putStateBack } from "./before-room.ts";
 import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast, scheduleHistoryNotify } from "./notices.ts";
+import { noSteps } from "./room-steps.ts";
 import { renderAllSlides } from "./scenes.ts";
 import { isSessionDirty, markChanged, type SlidesSession } from "./session.ts";
 
@@ -25,7 +26,14 @@ function forgetRedo(session: SlidesSession): void {
 /** Runs an edit as one step of undo. It gives null when it changed nothing: then there is no step, and no redo either. */
 export function inOneStep<T>(session: SlidesSession, edit: () => T | null): T | null {
   const before = keepState(session);
-  const result = edit();
+  const { stepStart } = session;
+  session.stepStart ??= before;
+  let result: T | null;
+  try {
+    result = edit();
+  } finally {
+    session.stepStart = stepStart;
+  }
   if (result === null) forgetRedo(session);
   else pushUndo(session, before);
   return result;
@@ -34,6 +42,7 @@ export function inOneStep<T>(session: SlidesSession, edit: () => T | null): T | 
 /** Puts a state back. The deck may differ from its file afterwards, whatever it did when the state was taken. */
 export function restoreSlidesSnapshot(session: SlidesSession, snapshot: DeckSnapshot): void {
   putStateBack(session, snapshot);
+  session.roomSteps = noSteps;
   // A drag that was never ended has lost its step: the next move needs one of its own.
   session.transformPreview = false;
   if (session.opLog.length > 0) logAppliedOps(session, "reset", []);
@@ -71,7 +80,8 @@ function saveAiSnapshot({ aiSnapshots }: SlidesSession, snapshot: DeckSnapshot):
 
 type Stack = "undoStack" | "redoStack";
 
-function travel(session: SlidesSession, from: Stack, to: Stack) {
+/** Takes back the last step, or makes it again, as a state of the whole deck. */
+export function travel(session: SlidesSession, from: Stack, to: Stack) {
   if (session.masterEdit) return null;
   closeHistoryBatches(session);
   const step = session[from].pop();
@@ -83,8 +93,6 @@ function travel(session: SlidesSession, from: Stack, to: Stack) {
 
 export const historyChannels = {
   "slides:is-dirty": isSessionDirty,
-  "slides:undo": session => travel(session, "undoStack", "redoStack"),
-  "slides:redo": session => travel(session, "redoStack", "undoStack"),
 
   "slides:history-batch-begin"(session) {
     beginHistoryBatch(session);

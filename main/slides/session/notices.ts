@@ -1,6 +1,7 @@
 /** What the views of a deck hear without asking: once for all that happened in one turn of the main loop. */
 import { tell } from "../channels.ts";
 import { sessionViews } from "../views.ts";
+import { isShared } from "./room-order.ts";
 import { renderDeck } from "./scenes.ts";
 import type { SlidesSession } from "./session.ts";
 
@@ -18,12 +19,12 @@ function oncePerTurn(
   };
 }
 
-export const scheduleHistoryNotify = oncePerTurn(async session =>
-  tell(sessionViews(session), "slides:history-changed", {
-    canUndo: session.undoStack.length > 0,
-    canRedo: session.redoStack.length > 0,
-  }),
-);
+export const scheduleHistoryNotify = oncePerTurn(async session => {
+  const { undoStack, redoStack, roomSteps } = session;
+  const { undo, redo } = isShared(session) ? roomSteps : { undo: undoStack, redo: redoStack };
+  const state = { canUndo: undo.length > 0, canRedo: redo.length > 0 };
+  tell(sessionViews(session), "slides:history-changed", state);
+});
 
 /** A single view needs none: the reply to its request shows the change. */
 export const scheduleDeckBroadcast = oncePerTurn(async session => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { EditOp } from "../../deck/ops/index.ts";
+import type { SlideRender } from "../../deck/render/index.ts";
 import { deckOf, group, shape, writtenXml, xfrm } from "../../deck/testing/edited-deck.ts";
 import { startLocalCoworkServer } from "../../work/cowork/local-server.ts";
 import {
@@ -31,7 +32,7 @@ test("undo goes back fifty steps, and redo forward until the next edit", async (
   let steps = 0;
   while (await tab.ask("undo")) steps++;
   expect([steps, wordsShown(tab)]).toEqual([50, [["0"]]]);
-  expect(nodesOf((await tab.ask("redo"))?.[0])).toHaveLength(2);
+  expect(nodesOf([await tab.ask("redo")].flat()[0] as SlideRender)).toHaveLength(2);
   expect((await tab.heard("history-changed")).at(-1)).toEqual({ canUndo: true, canRedo: true });
   expect(await tab.ask("ungroup-element", { ...onFirst, sourceId: "none" })).toBeNull();
   expect(tab.session().redoStack).toHaveLength(49);
@@ -120,7 +121,7 @@ test("a drag is one step and one entry of the journal, and other views see where
   await tab.ask("edit-transform", { ...drag, xPx: 5, preview: true });
   await tab.ask("undo");
   await tab.ask("edit-transform", { ...drag, xPx: 6 });
-  expect(boxOf(nodesOf((await tab.ask("undo"))?.[0])[0])[0]).toBe(100);
+  expect(boxOf(nodesOf([await tab.ask("undo")].flat()[0] as SlideRender)[0])[0]).toBe(100);
 });
 
 test("a peer with the same file follows by the relayed ops alone, and does not send them back", async () => {

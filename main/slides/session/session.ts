@@ -6,6 +6,7 @@ import type { EditOp } from "../../deck/ops/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { type DeckSnapshot, findElementByRef, isSlideDirty } from "../../deck/writers/index.ts";
 import type { Found } from "./as-of-now.ts";
+import { noSteps, type RoomSteps } from "./room-steps.ts";
 
 /** Who made a transaction; "reset" stands for a snapshot that was put back. */
 export type OpSource = "edit" | "batch" | "script" | "generate" | "reset";
@@ -40,6 +41,10 @@ export interface SlidesSession {
   undoStack: DeckSnapshot[];
   redoStack: DeckSnapshot[];
   historyBatch?: HistoryBatch;
+  /** Where the step began that is being made. */
+  stepStart?: DeckSnapshot;
+  /** What the user can take back while others edit the deck too. */
+  roomSteps: RoomSteps;
   readonly aiSnapshots: Map<number, DeckSnapshot>;
   opLog: OpLogEntry[];
   unconfirmed?: Unconfirmed;
@@ -93,6 +98,7 @@ export function newSession(
     transformPreview: false,
     undoStack: [],
     redoStack: [],
+    roomSteps: noSteps,
     aiSnapshots: new Map(),
     opLog: [],
     madeBy: new WeakMap(),

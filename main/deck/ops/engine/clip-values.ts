@@ -2,8 +2,13 @@
 import { z } from "zod";
 import { tryParseXml } from "../../../common/xml/tree.ts";
 import { SPTREE_ELEMENTS } from "../../reader/package/shape-tree.ts";
-import type { ElementClipboardItem, SlideClip, SlidePayload } from "../../writers/index.ts";
-import { box, filledText, optional, partPath, slideSize, xmlNamed } from "./values.ts";
+import type {
+  ElementClipboardItem,
+  KeptSlide,
+  SlideClip,
+  SlidePayload,
+} from "../../writers/index.ts";
+import { box, filledText, optional, partPath, slideSize, whole, xmlNamed } from "./values.ts";
 
 const name = filledText;
 const slideXml = z.string().refine(xml => tryParseXml(xml)?.name === "p:sld");
@@ -63,6 +68,28 @@ export const slideClip: z.ZodType<SlideClip> = z.object({
     }),
   ),
 });
+
+/** Slides as they were. */
+export const keptSlides: z.ZodType<KeptSlide[]> = z.array(
+  z.object({
+    path: partPath,
+    slideXml,
+    rels: z.array(
+      z.object({
+        id: name,
+        ...rel,
+        layout: optional(z.boolean()),
+        isThere: optional(z.boolean()),
+      }),
+    ),
+    notes: z.string(),
+    number: whole(256, 2 ** 31 - 1),
+    behind: optional(z.array(z.string())),
+    parts,
+    contentTypes,
+    tableStyles,
+  }),
+);
 
 export const slidePayload: z.ZodType<SlidePayload> = z.object({
   srcSlidePath: z.string(),

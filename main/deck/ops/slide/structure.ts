@@ -10,6 +10,7 @@ import {
   insertBlankSlide,
   mergeSlidePayload,
   pasteSlideClip,
+  putSlideBack,
   removeSlide,
   reorderSlide,
   resetPlaceholderTransforms,
@@ -17,7 +18,7 @@ import {
   switchSlideLayout,
 } from "../../writers/index.ts";
 import type { OpGroup } from "../catalogue.ts";
-import { slideClip, slidePayload } from "../engine/clip-values.ts";
+import { keptSlides, slideClip, slidePayload } from "../engine/clip-values.ts";
 import { type EditOp, OpError, type OpOutcome, refuse } from "../engine/contract.ts";
 import { resolveOpSlide } from "../engine/targets.ts";
 import {
@@ -119,6 +120,19 @@ export const structureOps: OpGroup = {
       reorderSlide(context.opened, index, to)
         ? { before: { index }, after: { index: to } }
         : refuse(op, `cannot move slide ${index} to ${to}.`);
+  },
+
+  putSlidesBack(op, { opened }) {
+    const slides = checked(op, op.slides, keptSlides, `"slides": slides as they were.`);
+    const gone = checked(op, op.gone, z.array(z.string()), `"gone": the parts of slides.`);
+    const placeOf = (path: string) => opened.deck.slides.findIndex(slide => slide.path === path);
+    return () => {
+      for (const slide of slides)
+        if (!putSlideBack(opened, slide)) refuse(op, `${slide.path} could not be put back.`);
+      for (const path of gone)
+        if (!removeSlide(opened, placeOf(path))) refuse(op, `${path} could not be removed.`);
+      return {};
+    };
   },
 
   setSlideLayout(op, context) {

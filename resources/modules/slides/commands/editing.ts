@@ -18,6 +18,7 @@ import {
 } from "../../common/index.ts";
 import { putContents } from "../contents/put.ts";
 import { isAlone, stepOut } from "../cowork/relay.ts";
+import { travel } from "../cowork/undo.ts";
 import { inTurn, isChanging, meantBy } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
 import {
@@ -45,36 +46,28 @@ const pasteModes = textsOf<SlidePasteMode>({
   picture: ["Thành ảnh trên trang này", "As a picture on this slide"],
 });
 
-export function historyCommands({ canUndo, canRedo, masters, isShared, text }: Context): Command[] {
-  const inDeck = !masters && !isShared;
+export function historyCommands({ canUndo, canRedo, masters, text }: Context): Command[] {
   const step = (typed: typeof undo, ask: typeof tavri.history.undo) => () => {
     const view = text.session?.view;
-    return (view && typed(view.state, view.dispatch)) || tryDeckEdit(() => ask());
+    return (view && typed(view.state, view.dispatch)) || travel(ask);
   };
   return [
     {
       ...usualCommands.undo,
-      when: (inDeck && canUndo) || (!!text.state && undoDepth(text.state) > 0),
+      when: (!masters && canUndo) || (!!text.state && undoDepth(text.state) > 0),
       run: step(undo, tavri.history.undo),
     },
     {
       ...usualCommands.redo,
-      when: (inDeck && canRedo) || (!!text.state && redoDepth(text.state) > 0),
+      when: (!masters && canRedo) || (!!text.state && redoDepth(text.state) > 0),
       run: step(redo, tavri.history.redo),
     },
   ];
 }
 
 /** Keys do not wait to hear that there is a step: the host tells so only after the edit that made it. */
-export function historyKeys(c: Context): Command[] {
-  const commands = historyCommands({ ...c, canUndo: true, canRedo: true });
-  if (!c.isShared) return commands;
-  return commands.map(line => ({
-    ...line,
-    when: true,
-    run: () => notices.note(texts.noUndoInRoom),
-  }));
-}
+export const historyKeys = (c: Context): Command[] =>
+  historyCommands({ ...c, canUndo: true, canRedo: true });
 
 const meansSlide = ({ onSlide, isInStrip, nodes }: Context) =>
   onSlide && isInStrip && !nodes.length;

@@ -108,9 +108,10 @@ function bridgeOf(page: MemoryPage): object {
 async function loadPage(page: MemoryPage) {
   vi.resetModules();
   Object.assign(globalThis, { tavri: bridgeOf(page) });
-  const [relay, file, changes, { deck }, { tavri }, draft, edit, typing, notes] = await Promise.all(
-    [
+  const [relay, undo, file, changes, { deck }, { tavri }, draft, edit, typing, notes] =
+    await Promise.all([
       import("./relay.ts"),
+      import("./undo.ts"),
       import("../deck/file.ts"),
       import("../deck/changes.ts"),
       import("../deck/state.ts"),
@@ -119,8 +120,7 @@ async function loadPage(page: MemoryPage) {
       import("../deck/edit.ts"),
       import("../text/typing.ts"),
       import("../text/notes-field.ts"),
-    ],
-  );
+    ]);
   await file.openDeck();
   const field = document.createElement("textarea");
   const notesField = new notes.NotesField(field);
@@ -133,6 +133,7 @@ async function loadPage(page: MemoryPage) {
   });
   return {
     ...relay,
+    ...undo,
     ...file,
     ...changes,
     ...draft,
@@ -285,8 +286,10 @@ class Speaker extends Person {
     }
   }
   async undoes(): Promise<void> {
-    const { change, tavri } = this.#page;
-    await change(tavri.history.undo);
+    await this.#page.travel(this.#page.tavri.history.undo);
+  }
+  async redoes(): Promise<void> {
+    await this.#page.travel(this.#page.tavri.history.redo);
   }
   /** For what no op describes. */
   stepsOut(): void {
@@ -508,6 +511,35 @@ const typed: typeof stories = [
   ],
 ];
 
+/** The same of a slide that says "một", with a table of the rows "x" and "y" and the notes "nhớ". */
+const undone: typeof stories = [
+  [
+    "a slide that was deleted by mistake comes back",
+    "lan writes b. lan adds a. lan deletes 1. minh writes c. lan undoes. minh writes d.",
+    "một b d x y nhớ | a c",
+  ],
+  [
+    "several steps are undone and made again, while somebody else works on another slide",
+    "lan adds a. lan changesTable delete-row 1. lan notes s. lan ends. lan writes b. minh writes c 2. lan undoes. lan undoes. lan undoes. minh writes d 2. lan redoes. lan redoes. an opens. an joins.",
+    "một b y nhớ | a c d s",
+  ],
+  [
+    "what somebody else has changed since stays, and what came before on other slides can be undone",
+    "lan adds a. lan deletes 2. lan writes b. minh writes c. lan undoes. lan undoes.",
+    "một b c x y nhớ | a",
+  ],
+  [
+    "two change one slide, and one takes her words back while she is away",
+    "minh writes b. minh drops. minh undoes. lan writes c. minh returns. minh writes d.",
+    "một b c d x y nhớ",
+  ],
+  [
+    "a slide is added and another one cut, all of it undone and made again, until somebody else writes there",
+    "lan adds a. lan movesByClipboard. lan undoes. lan undoes. lan undoes. lan undoes. lan redoes. lan redoes. lan redoes. lan redoes. lan undoes. lan undoes. minh writes b. lan redoes. lan redoes.",
+    "một b x y nhớ | a",
+  ],
+];
+
 /** The same of a slide that says "một" and has a film of the web. */
 const withFilm: typeof stories = [
   [
@@ -539,6 +571,12 @@ const decks = [
     slide: shape(2, { text: lines("một", "hai", "ba") }) + table(3, ["x", "y"]),
     notes: "nhớ",
     stories: typed,
+  },
+  {
+    beginning: "lan opens. lan joins. minh opens. minh joins. ",
+    slide: shape(2, { text: lines("một") }) + table(3, ["x", "y"]),
+    notes: "nhớ",
+    stories: undone,
   },
   {
     beginning: "lan opens. lan joins. minh opens. minh joins. ",
