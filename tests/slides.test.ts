@@ -418,7 +418,16 @@ test("an invited colleague catches up with what is not saved yet, and both edit 
   await there.keyboard.press("Delete");
   await write(there, "Kết bài");
   await expect.poll(here.lines).toEqual(["Thân bài", "Kết bài"]);
-  expect(await here.page.getByRole("button", { name: "Hoàn tác" }).isDisabled()).toBe(true);
+
+  await choose(there.page, "Trang", "Trang trống");
+  await expect.poll(here.slideCount).toBe(2);
+  await choose(there.page, "Trang", "Xoá trang");
+  await expect.poll(here.slideCount).toBe(1);
+  await there.keyboard.press("Control+z");
+  await expect.poll(here.slideCount).toBe(2);
+  await choose(here.page, "Sửa", "Hoàn tác");
+  await here.page.getByText("người khác đã sửa trang đó").waitFor();
+  expect(await here.lines()).toEqual(["Thân bài", "Kết bài"]);
 });
 
 test("none of this has raised an error but the one that the user was told", () => {
