@@ -60,3 +60,13 @@ test.each([
   const runs = block?.children.map(({ marks }) => /<w:b\/>/.test(rPrOf(marks)));
   expect(runs).toEqual(areBold);
 });
+
+test("cells for a table take its letters, and stand where its column has them", async () => {
+  const { source } = await readSource(newDocx());
+  const html = `<table><col width=900><col width=900><tr><td align=right>8<td>9</table>`;
+  const around = { looks: new Looks(source), room: { width: 900, height: 900 }, pPr: "", rPr: "" };
+  const cellsOf = async (inCell: boolean) =>
+    JSON.stringify(await blocksOfHtml(html, { ...around, inCell }));
+  expect(await cellsOf(false)).toMatch(/w:jc.*w:sz /);
+  expect(await cellsOf(true)).not.toMatch(/w:jc|w:sz /);
+});

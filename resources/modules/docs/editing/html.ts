@@ -36,7 +36,7 @@ export interface Surroundings {
   readonly room: ReturnType<typeof roomAt>;
   readonly pPr: string;
   readonly rPr: string;
-  /** Cells alone go into those of a table, which has its width and its letters. */
+  /** Cells alone go into those of a table, which keeps its widths, its letters and where its columns have them. */
   readonly inCell?: boolean;
   /** Called with the number of the pictures that do not come along. */
   readonly miss?: (count: number) => void;
@@ -105,6 +105,7 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
 
   function paragraphOf(paragraph: Paragraph, { pPr, rPr, room }: Surroundings): Node {
     const { heading, list, goesOn, indent, align } = paragraph;
+    const side = surroundings.inCell ? undefined : align;
     const title = heading ? headingChanges(heading, source) : undefined;
     const numbering = list ? numberingOf(list) : undefined;
     const left = goesOn && list ? 360 * (list.level + 1) : indent && Math.round(indent * 20);
@@ -119,7 +120,7 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
         ...title?.paragraph,
         ...numbers,
         ...(left && { "w:ind": { "w:left": left } }),
-        ...(align && { "w:jc": { "w:val": align === "justify" ? "both" : align } }),
+        ...(side && { "w:jc": { "w:val": side === "justify" ? "both" : side } }),
       }),
       list: (!goesOn && numbering?.xml) || null,
     };
