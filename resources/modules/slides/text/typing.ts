@@ -13,12 +13,13 @@ import { hasCells } from "../../common/copied/content.ts";
 import { tellLost } from "../../common/copied/lost.ts";
 import { readCopied, readCopiedWords } from "../../common/copied/read.ts";
 import { type } from "../../common/early-typing.ts";
-import { notices, worded } from "../../common/index.ts";
+import { worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { putContents } from "../contents/put.ts";
+import { travel } from "../cowork/undo.ts";
 import { change, changeNow, inTurn, meantBy } from "../deck/changes.ts";
 import { Draft, endDraft, timesEnded } from "../deck/draft.ts";
-import { allDone, edit, select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
+import { allDone, edit, select, tryEdit } from "../deck/edit.ts";
 import { cellBeside, cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
 import { chosenAgain, type DeckState, deck, nothing } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -283,7 +284,9 @@ export class TypingSession {
       ArrowDown: () => this.#leaveCell("down"),
       ArrowLeft: () => this.#leaveCell("left"),
       ArrowRight: () => this.#leaveCell("right"),
-      "Mod-z": always(() => undo(this.view.state, this.view.dispatch) || undoInDeck()),
+      "Mod-z": always(
+        () => undo(this.view.state, this.view.dispatch) || travel(tavri.history.undo),
+      ),
       "Mod-y": redo,
       "Mod-Shift-z": redo,
       // The editor keeps these two from the page's commands.
@@ -417,8 +420,4 @@ async function appendRow({ gridY }: TableNode): Promise<void> {
   const request = { kind: "insert-row", index: row - 1 } as const;
   if (await tryEdit(target => tavri.tables.structure({ ...target, ...request })))
     select({ nodes: deck.now.selection.nodes, cell: { row, col: 0 } });
-}
-
-function undoInDeck(): unknown {
-  return deck.now.isShared ? notices.note(texts.noUndoInRoom) : tryDeckEdit(tavri.history.undo);
 }
