@@ -125,9 +125,9 @@ async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCo
   const state = await stateOf(earlierPath);
   // What the tab shows must stay what its next save is based on.
   if (isInTab(earlier)) return earlier;
-  // Unsaved work goes on from the version that it was made in. Its next save asks about the newer one.
+  // Unsaved work goes on from the version that it was made in. Its next save asks about the newer one, and a room has both.
   if (await hasUnsavedWork(earlierPath)) {
-    if (isBehind(earlier, info)) tellOfReplaced(earlier);
+    if (isBehind(earlier, info) && !(await hasRoom(entity))) tellOfReplaced(earlier);
     return earlier;
   }
   if (await hasUnsentChanges(earlier)) {
