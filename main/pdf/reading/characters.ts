@@ -3,7 +3,7 @@ import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { withTextPage } from "../engine/documents.ts";
 import { engine, withMemory } from "../engine/pdfium.ts";
 import { joined } from "../geometry.ts";
-import { isSeen, partsOfTexts } from "./sight.ts";
+import { isPointIn, partsOfTexts } from "./sight.ts";
 import { letterReaders } from "./signs.ts";
 
 export interface Character {
@@ -127,7 +127,8 @@ function readCharacters(
     const top = (hasBox && HEAPF32[room / 4 + 1]) || 0;
     const right = (hasBox && HEAPF32[room / 4 + 2]) || 0;
     const bottom = (hasBox && HEAPF32[room / 4 + 3]) || 0;
-    if (hasBox && !isSeen([left, bottom, right, top], part)) continue;
+    const isShown = part && isPointIn((left + right) / 2, (top + bottom) / 2, part);
+    if (hasBox && !isShown) continue;
     const x = (hasOrigin && HEAPF64[room / 8 + 2]) || left;
     const y = (hasOrigin && HEAPF64[room / 8 + 3]) || Math.min(top, bottom);
     const x0 = left * cos - bottom * sin;

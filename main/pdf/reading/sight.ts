@@ -68,7 +68,10 @@ export function partsOfTexts(
 }
 
 /** Whether the middle of a box shows: what is cut through is read as long as the half of it is there. */
-export function isSeen([x0, y0, x1, y1]: PdfRect, part: PdfRect | undefined): boolean {
-  const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
-  return part !== undefined && x >= part[0] && x <= part[2] && y >= part[1] && y <= part[3];
+export function isSeen(box: PdfRect, part: PdfRect | undefined): boolean {
+  return part !== undefined && isPointIn((box[0] + box[2]) / 2, (box[1] + box[3]) / 2, part);
+}
+
+export function isPointIn(x: number, y: number, part: PdfRect): boolean {
+  return x >= part[0] && x <= part[2] && y >= part[1] && y <= part[3];
 }
