@@ -21,6 +21,8 @@ export interface Pattern {
   readonly columns: ReadonlyMap<number, Usual>;
   /** No row of the list lacks all: its number, maybe a code, and its name. */
   readonly keys: readonly number[];
+  /** A number or a code stands before each name. */
+  readonly isNumbered: boolean;
   readonly marks: Marks;
 }
 
@@ -74,13 +76,15 @@ export function patternOf(rows: readonly Line[], marks = noMarks): Pattern {
     });
   }
   const always = [...columns].filter(([, { share }]) => share > 0.5).map(([column]) => column);
-  const [number, second, third] = always.sort((a, b) => a - b);
+  const [number = -1, second = -1, third = -1] = always.sort((a, b) => a - b);
+  const isCode = ({ value }: Entry) => /\d/.test(String(value));
+  const areCodes = (column: number) =>
+    columns.get(column)?.kind === "number" || !!entries.get(column)?.every(isCode);
+  const isText = (column: number) => columns.get(column)?.kind === "text";
+  const isNumbered = areCodes(number) && isText(second);
   // A code may stand between the number and the name.
-  const isCode = ({ value }: Entry) => typeof value === "string" && /\d/.test(value);
-  const hasCode = (entries.get(second ?? -1) ?? []).every(isCode);
-  const isName = columns.get(third ?? -1)?.kind === "text";
-  const keys = [number, second, hasCode && isName ? third : undefined];
-  return { rows, columns, keys: keys.filter(column => column !== undefined), marks };
+  const keys = always.slice(0, areCodes(second) && isText(second) && isText(third) ? 3 : 2);
+  return { rows, columns, keys, isNumbered, marks };
 }
 
 /** Whether most entries of a column are one more than the one above. */
@@ -170,16 +174,12 @@ export function isEntry({ keys, columns }: Pattern, { entries }: Line): boolean 
   );
 }
 
-/** Whether a list has a number or a code before each name. */
-export const isNumbered = ({ keys: [, second], columns }: Pattern) =>
-  second !== undefined && columns.get(second)?.kind === "text";
-
 /** Whether a row has a name alone, where most others have more. */
 export const hasNameAlone = (pattern: Pattern, line: Line) =>
   line.entries.length === 1 &&
   isNamed(pattern, line) &&
   !isFull(pattern, line) &&
-  !(isNumbered(pattern) && line.entries[0]?.column === pattern.keys[0]);
+  !(pattern.isNumbered && line.entries[0]?.column === pattern.keys[0]);
 
 /** Whether merged cells cross the columns, as those of titles, notes and groups do. */
 const hasOtherMerges = ({ rows }: Pattern, line: Line) =>

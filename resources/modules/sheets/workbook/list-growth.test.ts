@@ -267,6 +267,12 @@ test.each<[what: string, rows: string, typed: string, reads: string[]]>([
     "C5 Dũng D5 7",
     ["D2:D4", "D2:D5"],
   ],
+  [
+    "a name, then a class, in a list of words",
+    "Tên | Lớp | Quê\nAn | 9A | Huế\nBình | 9B | Vinh\nChi | 9A | Huế",
+    "A5 Dũng B5 9A",
+    ["A2:A4", "A2:A5"],
+  ],
   ["how many are good", numbered, "B5 Giỏi C5 1", ["C2:C4", "C2:C4"]],
   ["a formula alone", numbered, "C5 =C2/2", ["C2:C4"]],
 ])("%s, typed right below a class that another sheet reads", async (_, rows, typed, reads) => {

@@ -12,7 +12,7 @@ import { hasNameAlone, isAlike, patternOf } from "./alike.ts";
 import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
 import { loadFormulas } from "./formulas.ts";
 import { type List, listAt } from "./list.ts";
-import { isEmpty, isPutIn, type Line, linesOf } from "./list-lines.ts";
+import { isEmpty, isPutIn, type Line, linesOf, saysWords } from "./list-lines.ts";
 import { isRead, isReadTo } from "./list-readers.ts";
 import { isNewBelowNames, isTotalBelow, listRows } from "./list-rows.ts";
 import { saysTotal } from "./list-words.ts";
@@ -25,7 +25,7 @@ import {
   type Sheet,
   withSheet,
 } from "./model.ts";
-import { contains, numbers, rangeBetween } from "./ranges.ts";
+import { contains, numbers, rangeBetween, widthOf } from "./ranges.ts";
 import { shiftLines } from "./structure.ts";
 import { inFormat } from "./styles.ts";
 
@@ -136,7 +136,9 @@ const isTotal = (sheet: Sheet, columns: CellRange, row: number) =>
 function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
   const { start, end, column } = touched;
   const above = nearestFilled(old, start - 1, column);
-  const [was, is] = [old, sheet].map(one => above && listAt(book, one, rangeBetween(above)).rows);
+  const [was, is] = [old, sheet].map(
+    one => above && settledRows(book, one, listAt(book, one, rangeBetween(above)).rows),
+  );
   if (was && is && is.startRow === was.startRow && isReadTo(book, old, was, "endRow")) {
     // A formula alone may be a total, whose result is not there yet.
     const isWritten = linesOf(sheet, is)
@@ -167,6 +169,19 @@ function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Jo
   return rows.startRow === end + 1 && first <= end && isReadTo(book, old, rows, "startRow")
     ? [changeOf(old, "take-rows", first, end - first + 1, rows)]
     : [];
+}
+
+/** The rows of a list without names at its end that stand alone so far, and are not read: notes begin like that too. */
+function settledRows(book: Book, sheet: Sheet, rows: CellRange): CellRange {
+  const lines = linesOf(sheet, rows);
+  const isOpen = (row: number) =>
+    lines.at(row).entries.length === 1 &&
+    saysWords(lines.at(row)) &&
+    !isPutIn(sheet, row) &&
+    !isRead(book, sheet, row, rows);
+  let { endRow } = rows;
+  while (endRow > rows.startRow && isOpen(endRow)) endRow--;
+  return widthOf(rows) > 1 ? { ...rows, endRow } : rows;
 }
 
 /** The list of a pupil; nothing for a heading or a total. */

@@ -8,7 +8,6 @@ import {
   isEntry,
   isFull,
   isNamed,
-  isNumbered,
   isRegular,
   marksIn,
   numbersColumns,
@@ -269,15 +268,14 @@ function isApart(place: Place, pattern: Pattern, line: Line, by: 1 | -1): boolea
   const isGroup = (other: Line) => other.entries.length > 1 && saysGroup(other);
   if (saysGroup(line) && line.entries.length === 1 && pattern.columns.size > 1)
     return !pattern.rows.some(isGroup);
-  if (!hasNameAlone(pattern, line)) return false;
-  if (isNumbered(pattern) && saysGender(line)) return true;
+  // Without numbers, whoever has no mark yet looks the same.
+  if (!pattern.isNumbered || !hasNameAlone(pattern, line)) return false;
+  if (saysGender(line)) return true;
   const { lines, read, readers } = place;
   if (isPutIn(lines.sheet, line.row)) return false;
   const reading = readers?.lists.filter(one => one.isExact && covers(one, line.row, lines.columns));
   const next = nextTo(place, line.row, by);
-  if (next && isFullRow(place, pattern, next))
-    return isNumbered(pattern) && !reading?.some(({ counts }) => counts);
-  if (by < 0 && !isNumbered(pattern)) return false;
+  if (next && isFullRow(place, pattern, next)) return !reading?.some(({ counts }) => counts);
   // An average passes over the names of groups between the pupils, and ends with the last pupil.
   const isRead = !!read?.isExact && line.row >= read.start && line.row <= read.end;
   return !isRead && !reading?.some(one => covers(one, line.row - by, lines.columns));

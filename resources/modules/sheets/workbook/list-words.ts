@@ -3,9 +3,9 @@ import { isEntry, type Pattern } from "./alike.ts";
 import { type Entry, kindOf, type Line, saysWords } from "./list-lines.ts";
 
 const totals =
-  /^(?:cộng(?!\p{L}| tác| đồng| ho[àa])|(?:total|sum|subtotal|grand total|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung|môn|(?:toàn )?(?:khối|trường))|năm (?:học )?trước|điểm (?:chuẩn|sàn)|last year|previous year|pass mark)\s*:?$|(?:tổng|sĩ số|t[ỉỷ] lệ|số (?:em|hs|học sinh|lượng))(?!\p{L}))/iu;
+  /^(?:cộng(?!\p{L}| tác| đồng| ho[àa])|(?:total|sum|subtotal|grand total|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung|môn|(?:toàn )?(?:khối|trường))|năm (?:học )?trước|điểm (?:chuẩn|sàn)|last year|previous year|pass mark)\s*:?$|(?:tổng|sĩ số|số (?:em|hs|học sinh|lượng))(?!\p{L}))/iu;
 const statistics = {
-  average: /(?<!\p{L})(?:trung bình|tb|average|mean)(?!\p{L})/iu,
+  average: /(?<!\p{L})(?:trung bình|đ?tb|average|mean)(?!\p{L})/iu,
   max: /(?<!\p{L})(?:cao nhất|lớn nhất|highest)(?!\p{L})|^max(?:imum)?\s*:?$/iu,
   min: /(?<!\p{L})(?:thấp nhất|nhỏ nhất|lowest)(?!\p{L})|^min(?:imum)?\s*:?$/iu,
 };

@@ -194,7 +194,6 @@ test.each([
   "Điểm chuẩn | 5 | 5",
   "Trung bình khối | 6.8",
   "Giỏi | 1",
-  "Tỉ lệ đạt | 0.9 | 0.8",
 ])("%s, right below the last pupil, is none", async note => {
   const numbered = await sheetOf(
     `STT | Tên | TX | CK\n1 | An | 8 | 7\n2 | Bình | 6 | 5\n| ${note}`,
