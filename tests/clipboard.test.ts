@@ -103,7 +103,7 @@ type Row = [
 // biome-ignore format: a table
 const rows: Row[] = [
   ["raised figures and a marked answer", ["another program", "docs", "slides", "markdown", "sheets"], answers, "6,02.1023; H2O đúng", {
-    docs: ["6,02.10²³; H₂O đúng"],
+    docs: ["6,02.10²³; H₂O đúng", "<sup>23</sup>"],
     slides: ["6,02.10²³; H₂O đúng"],
     markdown: ["6,02.10²³; H₂O", "đúng"],
     sheets: ["6,02.10²³; H₂O", "đúng"],

@@ -41,6 +41,13 @@ test.each<[what: string, html: string, text: string]>([
   expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks), looks)).toBe(text);
 });
 
+test("a pasted link looks like one", async () => {
+  const { source } = await readSource(newDocx());
+  const html = '<p><a href="https://a.vn/">trang</a></p>';
+  const [block] = await blocksOfHtml(html, { looks: new Looks(source), room, pPr: "", rPr: "" });
+  expect(rPrOf(block?.firstChild?.marks ?? [])).toMatch(/<w:color w:val="0563C1"\/>.*<w:u /);
+});
+
 test("pasted words get a font of today where the paper has an old one", async () => {
   const old = rPr(w("rFonts", 'ascii=".VnTime"'));
   const styles = w("styles", "", w("style", 'type="paragraph" default="1" styleId="a"', old));

@@ -209,8 +209,8 @@ function inlineNodes(piece: Piece, room: Surroundings["room"]): Node[] {
 function changesOf({ isCode, highlight, link, ...type }: Look): Changes {
   const marker = highlight && markers[highlight];
   return {
-    ...(link && linkLook),
     ...typeChanges({ ...type, ...(isCode && { font: "Consolas" }) }),
+    ...(link && linkLook),
     ...(marker && { "w:highlight": { "w:val": marker } }),
     ...(highlight && !marker && { "w:shd": filling(highlight) }),
   };
