@@ -5,7 +5,7 @@ test.each([
   [
     "documents, pictures, sounds and films",
     true,
-    "bai 2.docx ../Lớp%209/đề.pdf file:///C:\\Lan\\bai.pptx file:///home/lan/a.mp3 D:/phim.MP4#t=5",
+    "bai 2.docx ../Lớp%209/đề.pdf file:///C:\\Lan\\bai.pptx file:///home/lan/a.mp3 D:/phim.MP4#t=5 /C:/Lan/a.docx",
   ],
   ["programs", false, "calc.exe calc.exe#a.docx a.docx.lnk javascript:a.docx ms-word:ofe|u|a.docx"],
   [

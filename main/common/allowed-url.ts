@@ -13,7 +13,7 @@ export const isWebAddress = (href: string): boolean => /^(?:https?:\/\/|mailto:)
 const FILES =
   "docx?|odt|rtf|txt|pdf|xlsx?|ods|csv|pptx?|ppsx?|odp|png|jpe?g|gif|bmp|webp|mp3|wav|m4a|wma|mp4|m4v|mov|avi|wmv|webm";
 const FILE = new RegExp(
-  String.raw`^(?:[a-z]:[/\\])?[^:#?/\\\s][^:#?]*\.(?:${FILES})(?:#.*)?$`,
+  String.raw`^(?:/?[a-z]:[/\\])?[^:#?/\\\s][^:#?]*\.(?:${FILES})(?:#.*)?$`,
   "i",
 );
 

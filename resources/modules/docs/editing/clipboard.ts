@@ -293,6 +293,7 @@ function writeForOthers(holder: Element, { context }: Source): void {
     link.removeAttribute("title");
   }
   for (const image of holder.querySelectorAll<HTMLElement>(".frame img")) sizePicture(image);
+  for (const table of holder.querySelectorAll("table")) sizeColumns(table);
   // Some programs read nothing of a style in which one of the page's own words stands.
   for (const element of holder.querySelectorAll<HTMLElement>("[style*='--']"))
     for (const name of [...element.style])
@@ -332,6 +333,17 @@ function sizePicture(image: HTMLElement): void {
     image.setAttribute(side, `${size}`);
     image.style[side] = "";
   }
+}
+
+/** There are programs that only read the widths of columns in pixels, and break the words of all others. */
+function sizeColumns(table: HTMLTableElement): void {
+  const { width } = table.style;
+  if (!width.endsWith("px")) return;
+  for (const column of table.querySelectorAll<HTMLTableColElement>(":scope > colgroup > col")) {
+    const share = Number.parseFloat(column.style.width) / 100;
+    if (share > 0) column.width = `${Math.round(Number.parseFloat(width) * share)}`;
+  }
+  table.width = `${Math.round(Number.parseFloat(width))}`;
 }
 
 /** Nor the numbers of its lists. */
