@@ -220,6 +220,18 @@ test("copied elements paste into another deck, each time further on, until anoth
   }
 });
 
+test("other programs get a picture of what only a slide can show, and none of an empty box", async () => {
+  const filled = '<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>';
+  const tab = await host.open(
+    deckOf(shape(2, { text: "" }) + shape(3, { text: "", look: filled })),
+  );
+  const sourceIds = nodesOf(tab.slides[0]).map(node => node.sourceId);
+  const drawings = Object.fromEntries(sourceIds.map((id, i) => [id, ["QQ==", "Qg=="][i] ?? ""]));
+  await tab.ask("copy-elements", { ...onFirst, sourceIds, drawings });
+  const html = `${Buffer.from((await host.platform.clipboard.readFormat("text/html")) ?? [])}`;
+  expect(html.match(/base64,[^"]*/g)).toEqual(["base64,Qg=="]);
+});
+
 test("a slide that is cut takes its notes along, as one step, and a copy has none", async () => {
   const [from, to] = [await host.open(), await host.open()];
   for (const notes of ["Hỏi cả lớp", undefined]) {

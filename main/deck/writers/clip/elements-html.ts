@@ -9,6 +9,7 @@ import { escapeXmlText } from "../../../common/xml/tags.ts";
 import type { XmlElement } from "../../../common/xml/tree.ts";
 import type { SlideElement, SlideModel, TableElement } from "../../model/index.ts";
 import { type PptxArchive, readElementOn } from "../../reader/index.ts";
+import { isShape } from "../element/place.ts";
 import { serializeElement } from "../element/serialize.ts";
 import { paragraphsHtml, paragraphsText } from "./html.ts";
 
@@ -85,7 +86,7 @@ function elementForOthers(
     return { html: xmlElement("img", { src, alt, width, height }), text: "" };
   };
   const drawing = drawings[element.id];
-  if (drawing) return image(`data:image/png;base64,${drawing}`);
+  if (drawing && !isEmptyBox(element)) return image(`data:image/png;base64,${drawing}`);
   if (element.type === "group")
     return elementsForOthers(slide, element.children, archive, drawings);
   if (element.type === "table") return tableForOthers(element);
@@ -101,6 +102,11 @@ function elementForOthers(
   if (!isSaid) return { html: "", text: "" };
   return { html: paragraphsHtml(paragraphs), text: paragraphsText(paragraphs) };
 }
+
+/** Whether nothing shows of an element but the place for its words. */
+const isEmptyBox = (element: SlideElement) =>
+  isShape(element) &&
+  [element.fill, element.stroke?.fill].every(fill => (fill?.type ?? "none") === "none");
 
 function tableForOthers({ rows, colWidths }: TableElement) {
   const columns = colWidths.map(width =>
