@@ -8,6 +8,7 @@ export const coworkMembers = {
   ticket: request("cowork:vao-phong"),
   savedFile: request("cowork:ban-luu"),
   hasReplaced: request("cowork:thay-ban-luu"),
+  isNewest: request("cowork:ban-moi-nhat"),
   history: request("cowork:lich-su"),
   fork: request("cowork:fork-nhanh"),
   setInRoom: send("cowork:trang-thai"),

@@ -26,6 +26,8 @@ declare module "../define.ts" {
     "cowork:ban-luu": () => string | null;
     /** Whether that file is the newest version on Drive, and took the place of one of these, named likewise. */
     "cowork:thay-ban-luu": (files: string[]) => boolean;
+    /** Whether nobody has put another version of the page's file on Drive. False when that cannot be told. */
+    "cowork:ban-moi-nhat": () => boolean;
     "cowork:lich-su": (room: string) => RoomHistory | null;
     "cowork:fork-nhanh": (
       room: string,

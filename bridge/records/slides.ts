@@ -41,7 +41,7 @@ export interface DeckWish {
 export interface StepInRoom {
   slides?: SlideRender[];
   /**
-   * Why it stays: others have changed a slide of it since; it was about the whole deck; no message to the room holds it.
+   * Why it stays: others have changed a slide of it since; it was no change of slides; no message to the room holds it.
    * "partly": some of it may not come into a room.
    */
   notUndone?: "others" | "whole" | "large" | "partly";

@@ -16,6 +16,7 @@ import { slidesMessage } from "../messages/index.ts";
 import { applyAsStep } from "../session/apply.ts";
 import { pushUndo } from "../session/history.ts";
 import { scheduleDeckBroadcast } from "../session/notices.ts";
+import { noSteps } from "../session/room-steps.ts";
 import { describeDeck } from "../session/scenes.ts";
 import { keepWidth, markChanged, newSession, type SlidesSession } from "../session/session.ts";
 import type { SlidesView } from "../views.ts";
@@ -122,7 +123,8 @@ async function landAsNewDeck(view: SlidesView, [first, ...others]: string[]): Pr
       pushUndo(old);
     }
     const fresh = { wcId: view.page.id, path: "", opened, opLog: [], transformPreview: false };
-    Object.assign(session, { ...fresh, masterEdit: undefined, unconfirmed: undefined });
+    const forgotten = { masterEdit: undefined, unconfirmed: undefined, roomSteps: noSteps };
+    Object.assign(session, { ...fresh, ...forgotten });
     view.session = session;
     markChanged(session);
     scheduleDeckBroadcast(session);

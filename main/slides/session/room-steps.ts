@@ -121,7 +121,9 @@ export function noteOthersStep(
   before: DeckSnapshot,
   records: readonly OpRecord[],
 ): void {
-  const { slides, obstacle } = touchedSince(session, before, records);
+  // Comments and sections leave the slides as they are.
+  const changes = records.filter(({ op }) => !/Comment$|Section/.test(op.op));
+  const { slides, obstacle } = touchedSince(session, before, changes);
   hold(session, step => (obstacle || !step.slides.isDisjointFrom(slides) ? "others" : undefined));
 }
 

@@ -116,18 +116,28 @@ export async function sendCopy(
 /** How long somebody who joins a room waits for the list of versions. */
 const listLimitMs = 5000;
 
+/** The contents of a file on Drive, the newest first, when a copy is that one; nothing when that cannot be told. */
+async function contentsBehind(path: string): Promise<unknown[] | undefined> {
+  const copy = await copyAt(path);
+  if (!copy || (await hasUnsentChanges(copy))) return undefined;
+  const { entity, user, sha256 } = copy;
+  const asked = withDrive(client => client.versions(entity), user).catch(() => undefined);
+  const found = await Promise.race([asked, wait(listLimitMs, undefined, { ref: false })]);
+  if (!sha256 || found?.current.sha256 !== sha256) return undefined;
+  return [sha256, ...found.versions.map(version => version.sha256)];
+}
+
+export const isNewest = async (path: string): Promise<boolean> =>
+  (await contentsBehind(path)) !== undefined;
+
 /**
  * Whether a copy is the newest version on Drive and took the place of one of these contents, named by SHA-256: an
  * earlier version was put back, say. False when that cannot be told.
  */
 export async function hasReplaced(path: string, contents: readonly string[]): Promise<boolean> {
-  const copy = await copyAt(path);
-  if (!copy || (await hasUnsentChanges(copy))) return false;
-  const { entity, user, sha256 } = copy;
-  const asked = withDrive(client => client.versions(entity), user).catch(() => undefined);
-  const found = await Promise.race([asked, wait(listLimitMs, undefined, { ref: false })]);
-  if (!sha256 || found?.current.sha256 !== sha256 || contents.includes(sha256)) return false;
-  return found.versions.some(version => contents.includes(version.sha256 ?? ""));
+  const [own, ...others] = (await contentsBehind(path)) ?? [];
+  const isAmong = (content: unknown) => contents.some(one => one === content);
+  return own !== undefined && !isAmong(own) && others.some(isAmong);
 }
 
 /** The time of the version that the copy was made from, as the site expects it back. */

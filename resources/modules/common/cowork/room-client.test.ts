@@ -24,6 +24,7 @@ function page(doc: unknown[], options: Partial<RoomClientOptions> = {}) {
   const room = new RoomClient({
     ticket: async () => ticket(),
     hasReplaced: async () => false,
+    isNewest: async () => true,
     work: {
       begin({ base, log }) {
         seen.doc = [...((base as unknown[]) ?? seen.doc), ...log.flatMap(({ steps }) => steps)];

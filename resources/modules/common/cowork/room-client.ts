@@ -44,6 +44,8 @@ export interface RoomClientOptions {
   ticket(): Promise<RoomTicket>;
   /** Whether the page's file is the newest one, and took the place of one of these, named by SHA-256. */
   hasReplaced(files: string[]): Promise<boolean>;
+  /** Whether the page's file is the newest one. */
+  isNewest(): Promise<boolean>;
   changed(state: RoomState, people: readonly Person[]): void;
   /** The visit is over against the user's will. */
   failed(error: unknown): void;
@@ -216,6 +218,7 @@ export class RoomClient {
         isSaved: saved.length > 0,
         isReplaced: isFirst && saved.length > 0 && (await this.#options.hasReplaced(saved)),
         isAnew: log.some(isReplacement),
+        isNewest: this.#options.isNewest,
       });
       if (begun === "unreadable" && !isFirst) return this.#startOver();
       this.#hasBegunAnew = begun === "unreadable";

@@ -18,6 +18,8 @@ export interface RoomStart {
   readonly isReplaced: boolean;
   /** The base came from somebody who could not read the one before: it follows from nothing that was known. */
   readonly isAnew: boolean;
+  /** Whether the page's file is the newest one: opening it again brings nothing that it lacks. */
+  isNewest(): Promise<boolean>;
 }
 
 /**

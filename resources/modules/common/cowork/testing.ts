@@ -55,6 +55,7 @@ export abstract class Person {
         token: server.tokenChoPhong(this.room),
       }),
       hasReplaced: async () => putBack.has(this.room),
+      isNewest: async () => true,
       work: this.work(),
       changed: state => {
         this.#state = state;

@@ -69,6 +69,7 @@ export function useCowork(options: CoworkOptions): Cowork {
       work: work(),
       ticket: ticket ?? (() => host.cowork.ticket(path)),
       hasReplaced: files => host.cowork.hasReplaced(files),
+      isNewest: () => host.cowork.isNewest(),
       changed(state, people) {
         room.current = state === "outside" ? undefined : entered;
         if (entered.hasSteppedOut) left.current = entered;

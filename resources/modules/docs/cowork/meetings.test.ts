@@ -132,6 +132,13 @@ const forgeries = {
   disguised: {
     slice: { content: [{ type: "object", attrs: { xml: '<w:pict xmlns:w="stranger"/>' } }] },
   },
+  lost: {
+    slice: {
+      content: [
+        { type: "object", attrs: { xml: '<w:drawing><a:blip r:embed="none"/></w:drawing>' } },
+      ],
+    },
+  },
   foreign: { slice: { content: [{ type: "object", attrs: { xml: "<zz:a/><m:oMath/>" } }] } },
 };
 
@@ -327,6 +334,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     `lan opens. lan joins. lan writes a. lan leaves. lan writes c 2. minh gives ${what}. lan joins. lan writes d 3. an opens. an joins. an writes e.`,
     "một a e | hai c | ba d",
   ]),
+  [
+    "a program of a guest's own writes an object that no file has, and all leave",
+    "lan opens. lan joins. minh opens. minh joins. minh forges lost. lan writes a. lan leaves. minh leaves. an opens. an joins. lan opens. lan joins. lan writes c 2.",
+    "một a | hai c | ba",
+  ],
   [
     "the one who comes in first cannot read the room's text, and somebody else returns who has it",
     "an opens. an joins. an writes b. an drops. minh gives nothing. lan opens. lan writes a 2. lan joins. an returns. an writes e 3.",

@@ -12,6 +12,7 @@ import { filled, notices, worded } from "../../common/index.ts";
 import type { DocumentFile } from "../file/document-file.ts";
 import { pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
+import { leaveOutLostParts } from "../saving/lost-parts.ts";
 import { texts } from "../texts.ts";
 import { agreedSteps, agreedText } from "./agreed.ts";
 import { addChanges, placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
@@ -71,7 +72,8 @@ export function sharedDocument(file: DocumentFile): SharedWork {
       for (const commit of start.log.slice(left)) await receive(commit, commit.cid === start.cid);
       return undefined;
     }
-    if (!readAlike(shared, own) && !canSave(shared, editor.source))
+    const hasAll = readAlike(shared, own) || canSave(shared, editor.source);
+    if (!hasAll && !(start.isFirst && (await start.isNewest())))
       throw worded(texts.reopenBeforeJoining);
     const last = lastShared.get(file);
     const all = [...file.states, own];
@@ -90,6 +92,8 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     const ancestor = isPutBack ? undefined : common;
     const { text, isWhole } = meeting(start, states, own, ancestor);
     if (!isWhole) await keep(own);
+    // No file has it, and nobody else would ever come in.
+    if (!hasAll) leaveOutLostParts(text, editor.source);
     // Typing goes on meanwhile.
     if (editor.doc !== own) return begin(start);
     past = [...new Set([...told, ...readings.filter((_, i) => shares[i])])];

@@ -10,8 +10,8 @@ const texts = textsOf({
     "This step cannot be undone: somebody else has changed that slide since.",
   ],
   whole: [
-    "Khi đang cùng soạn, không hoàn tác được thay đổi cho cả bài.",
-    "While others edit too, a change to the whole presentation cannot be undone.",
+    "Khi đang cùng soạn, không hoàn tác được thay đổi này.",
+    "While others edit too, this change cannot be undone.",
   ],
   large: [
     "Trang này quá lớn để gửi lại cho mọi người.",
