@@ -21,7 +21,7 @@ test.each<[where: string, people: Person[], isOnThisComputer: boolean, text: str
     room,
     hasFile: true,
     join() {},
-    comeBack() {},
+    async comeBack() {},
     async invite() {},
   } as const;
   expect(renderToStaticMarkup(createElement(CoworkControls, { cowork }))).toContain(`>${text}`);

@@ -30,8 +30,8 @@ export interface Cowork {
   readonly room: RoomClient | undefined;
   readonly hasFile: boolean;
   join(): void;
-  /** To be called after a save: whoever has stepped out of the room goes in again with this file. */
-  comeBack(saved: string): void;
+  /** To be called after a save: whoever has stepped out of the room goes in again with her file. */
+  comeBack(): Promise<void>;
   /** Joins too. Fails with what the user should read. */
   invite(guest: string): Promise<void>;
 }
@@ -99,12 +99,12 @@ export function useCowork(options: CoworkOptions): Cowork {
     };
   }, [path, enter]);
   const join = () => void enter(false);
-  const comeBack = (saved: string) => {
+  async function comeBack(): Promise<void> {
     const before = left.current;
     left.current = undefined;
-    if (!before || room.current) return;
-    void enter(true)?.noteSave(saved, before.version);
-  };
+    const saved = before && (await host.cowork.savedFile());
+    if (saved) void enter(true)?.noteSave(saved, before.version);
+  }
 
   async function invite(guest: string): Promise<void> {
     const answer = await host.cowork.invite(path ?? "", guest);
@@ -122,9 +122,9 @@ export function savedInRoom(document: SavedDocument, { room, comeBack }: Cowork)
     async write(way) {
       const upTo = room?.version ?? 0;
       const isWritten = await document.write(way);
-      const file = isWritten && (await host.cowork.savedFile());
-      if (file && room) await room.noteSave(file, upTo);
-      else if (file) comeBack(file);
+      if (isWritten) await comeBack();
+      const file = isWritten && room && (await host.cowork.savedFile());
+      if (file) await room.noteSave(file, upTo);
       return isWritten;
     },
   };
