@@ -26,6 +26,7 @@ test.each([
   [["Câu 1: đã trả lời", "NguyÔn"], true],
   [["C©u 1", "häc kú", "mới"], false],
   [["Bài 1"], true],
+  [["Hoàng Thị Loan".normalize("NFD")], true],
   [["Page 2 × 3"], false],
   // Most of its words can be read in either way.
   [["Hoaøng Thò Loan", "Toáng Vaên Trí", "Sôn"], false],

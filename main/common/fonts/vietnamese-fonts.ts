@@ -86,7 +86,7 @@ const tells = (word: string) => /[^a-z]/i.test(word) && /\p{L}/u.test(word);
 export function isWrittenToday(texts: Iterable<string>): boolean {
   let evidence = 0;
   for (const text of texts)
-    for (const word of text.match(words)?.filter(tells) ?? [])
+    for (const word of text.normalize().match(words)?.filter(tells) ?? [])
       evidence += ofToday.test(word) ? 2 : isVietnamese(word) ? 1 : -2;
   return evidence > 0;
 }
