@@ -39,8 +39,8 @@ export function Strip({ state }: { state: DeckState }) {
     const scene = scenes[current];
     // The browser brings the keyboard to the slide; what is typed next is meant for its first text.
     if (event.key === "Tab" && !event.shiftKey && scene) tabOn(scene, state.selection, false);
-    if (event.ctrlKey || event.metaKey || event.altKey) return;
-    if (isChanging() && /^.$/u.test(event.key)) {
+    if (event.ctrlKey || event.metaKey) return;
+    if (isChanging() && !event.altKey && /^.$/u.test(event.key)) {
       // It is meant for what is being pasted.
       event.preventDefault();
       void startTyping({ text: event.key });
