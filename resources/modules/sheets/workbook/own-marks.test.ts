@@ -92,6 +92,11 @@ test.each<[string, keyof typeof steps, Record<string, string | number>, string]>
 test.each<[string, keyof typeof steps, Record<string, string | number>]>([
   ["lacks a pupil", "sorted", list(5, byReference)],
   ["has no line left for the last", "grown", list(6, byNumber)],
+  [
+    "shows some here and there",
+    "sorted",
+    { A2: "Phó", B2: "=HK1!B4", A3: "Trưởng", B3: "=HK1!B7" },
+  ],
 ])("the user is asked before a list that %s parts marks from their names", async (_, step, HK2) => {
   const book = await openBook(host, { HK1: pupils, HK2 });
   const ask = () => steps[step](book);

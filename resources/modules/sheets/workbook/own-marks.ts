@@ -41,6 +41,8 @@ interface Showing {
 
 interface Lines {
   readonly moves: RowMoves;
+  /** Those that would show another pupil. */
+  readonly rows: readonly number[];
   /** Whether each pupil has a line after the step too, and none has two. */
   readonly isWhole: boolean;
 }
@@ -66,7 +68,7 @@ export function withMarksFollowing(
     const { home, columns } = list;
     const now = listsNow.find(one => one.home.id === home.id && isIn(one.columns, columns.start));
     const lines = linesAfter(before, id, list, now?.cells ?? [], moved);
-    if (!lines?.moves.size) continue;
+    if (!lines) continue;
     const next = withMarksMoved(book, list, now?.cells ?? [], lines);
     if (!next) {
       requireConsent(book, "partsMarks", home.name);
@@ -167,7 +169,8 @@ function linesAfter(
     else if (next !== null || found.by === "count") moves.set(row, next);
   }
   for (const [from, to] of moves) if (from === to) moves.delete(from);
-  return { moves, isWhole };
+  const rows = lines.filter(({ isStill }) => !isStill).map(({ row }) => row);
+  return { moves, rows, isWhole };
 }
 
 /** Nothing where marks would be lost, or cannot be moved. */
@@ -175,10 +178,11 @@ function withMarksMoved(
   book: Book,
   { home, columns, cells }: Showing,
   now: Showing["cells"],
-  { moves, isWhole }: Lines,
+  { moves, rows: leaving, isWhole }: Lines,
 ): Book | undefined {
   const sheet = sheetIn(book, home.id);
-  const rows = [...moves].flat().filter(row => row !== null);
+  const goals = [...moves.values()].filter(row => row !== null);
+  const rows = [...new Set([...leaving, ...goals])];
   const range = {
     ...{ startRow: Math.min(...rows), startColumn: columns.start },
     ...{ endRow: Math.max(...rows), endColumn: columns.end },
