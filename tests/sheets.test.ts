@@ -90,13 +90,15 @@ test("the averages follow a typed mark, its undo, and a pupil who is put in betw
   expect(await stored("xl/worksheets/sheet2.xml")).toContain("<f>Diem!B5*2</f><v>14</v>");
 });
 
-test("undo reaches beyond a save, as far as only cells had changed", async () => {
+test("undo and redo go on beyond a save, also over a row that was put in", async () => {
   await press("Control+z");
-  await shows("B5", "6");
+  await press("Control+z");
+  await shows("B4", "6");
   await save();
-  expect(await stored("xl/worksheets/sheet1.xml")).toContain("<f>AVERAGE(B2:B4)</f><v>6</v>");
-  expect(await page.getByRole("button", { name: "Hoàn tác" }).isDisabled()).toBe(true);
-  await type("B3", "9");
+  expect(await stored("xl/worksheets/sheet1.xml")).toContain("<f>AVERAGE(B2:B3)</f>");
+  await press("Control+y");
+  await press("Control+y");
+  await shows("B5", "7");
   await save();
 });
 

@@ -16,7 +16,13 @@ const Chunk = compiled(SaveTransferChunk);
 export const saveChannels = {
   "workbook:save"(view, sent) {
     const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
-    return inTurnOf(request.sessionId, () => saveWorkbook(view, request));
+    const { saves } = sessionOf(view, request.sessionId);
+    return inTurnOf(request.sessionId, () => {
+      // Of two saves that were sent at once, the later one knows nothing of the earlier.
+      if (sessionOf(view, request.sessionId).saves !== saves)
+        throw new Error("Unknown workbook session.");
+      return saveWorkbook(view, request);
+    });
   },
   async "workbook:try"(view, sent) {
     const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));

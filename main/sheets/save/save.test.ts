@@ -27,7 +27,7 @@ afterEach(() => void vi.restoreAllMocks());
 
 const beside = (name: string) => join(dirname(path), name);
 
-test("a save in place changes its parts alone, keeps the file's rights, and begins a new session", async () => {
+test("a save in place changes its parts alone, keeps the file's rights, and leaves the session before for an undo", async () => {
   chmodSync(path, 0o640);
   const tab = await host.open(path);
   const first = tab.file;
@@ -39,7 +39,9 @@ test("a save in place changes its parts alone, keeps the file's rights, and begi
   // Windows knows only files that may be written, and others.
   expect(statSync(path).mode & 0o777).toBe(process.platform === "win32" ? 0o666 : 0o640);
   expect(host.told).toEqual([`now ${path}`, `saved ${path}`]);
-  expect(host.filesIn("temporary")).toHaveLength(1);
+  await tab.ask("workbook:save", requestFor(first, 1));
+  expect(await host.firstValue(path)).toBe(1);
+  await tab.ask("workbook:close", first.sessionId);
   await expect(tab.ask("workbook:save", requestFor(first, 1))).rejects.toThrow(
     "Unknown workbook session.",
   );

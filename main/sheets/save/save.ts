@@ -7,6 +7,7 @@ import { writeCsv } from "../csv/export.ts";
 import {
   disposeWorkbookSession,
   openWorkbookSession,
+  rest,
   sessionOf,
   type WorkbookSession,
 } from "../sessions/session.ts";
@@ -17,14 +18,15 @@ import { requireOwnFile } from "./own-file.ts";
 import { chooseTarget, writeToTarget } from "./target.ts";
 
 /**
- * Writes a workbook with its page's edits, and puts a session of the saved file in the place of the old one. After
- * any failure the old session stands, and the same request can be sent again.
+ * Writes a workbook with its page's edits, and begins a session of the saved file. The old one waits for an undo until its
+ * page closes it. After any failure it stands, and the same request can be sent again.
  */
 export async function saveWorkbook(
   view: SheetsView,
   request: WorkbookSaveRequest,
 ): Promise<WorkbookSaveReply> {
   const session = sessionOf(view, request.sessionId);
+  const { work } = session;
   const choice = await chooseTarget(view, session, request);
   if (choice.canceled) return choice;
   const csvPath = request.mode === "save" ? session.csvSourcePath : undefined;
@@ -35,12 +37,14 @@ export async function saveWorkbook(
     touchedEntries = await saveWorkbookArchive(session, request, target);
   });
   // Opening a large file again takes a while: a crash by then must not leave work that is in there already.
-  if (path === session.work.file) await session.work.givenUp();
+  if (path === work.file) await work.givenUp();
   let file: WorkbookOpenResult;
   try {
     if (csvPath && request.csvContent !== undefined)
       await writeCsv(view, csvPath, request.csvContent);
-    file = await (csvPath ? reopenCsv(view, session, path) : openWorkbookSession(view, { path }));
+    file = await (csvPath
+      ? reopenCsv(view, session, path)
+      : openWorkbookSession(view, { path }, work));
   } catch (error) {
     await carryOn(view, session, path);
     throw error;
@@ -50,20 +54,16 @@ export async function saveWorkbook(
   return { canceled: false, file, touchedEntries };
 }
 
-/** The next session stands for the same CSV file, and takes the import folder over. */
+/** The next session stands for the same CSV file, and takes over the import folder, whichever has that. */
 async function reopenCsv(
   view: SheetsView,
-  session: WorkbookSession,
+  { csvSourcePath, csvSeparator, work }: WorkbookSession,
   path: string,
 ): Promise<WorkbookOpenResult> {
-  const { csvSourcePath, csvSeparator, importTempDir } = session;
-  const file = await openWorkbookSession(view, {
-    path,
-    csvSourcePath,
-    csvSeparator,
-    importTempDir,
-  });
-  session.importTempDir = undefined;
+  const owner = view.sessions.values().find(({ importTempDir }) => importTempDir);
+  const origin = { path, csvSourcePath, csvSeparator, importTempDir: owner?.importTempDir };
+  const file = await openWorkbookSession(view, origin, work);
+  if (owner) owner.importTempDir = undefined;
   return file;
 }
 
@@ -74,10 +74,15 @@ async function carryOn(view: SheetsView, session: WorkbookSession, written: stri
   if (!session.importTempDir) views.hooks?.saved(view.page, written);
 }
 
-/** Ends a session whose edits are saved, with all that stood in for the saved file. */
+/** Lets a session wait whose edits are saved, and removes what stood in for the saved file. */
 async function retire(view: SheetsView, session: WorkbookSession, saved: string): Promise<void> {
-  await disposeWorkbookSession(view, session);
   const before = session.restoreTarget ?? session.path;
   if (before !== saved && views.untitled.delete(before)) await removeQuietly(before);
   await session.work.saved(saved);
+  // An import that has become a file of its own is another document now.
+  if (session.importTempDir && session.path !== saved) return disposeWorkbookSession(view, session);
+  await rest(session);
+  // Whichever of them is undone to, it is saved where the document is now.
+  for (const one of view.sessions.values())
+    Object.assign(one, { path: saved, restoreTarget: undefined });
 }

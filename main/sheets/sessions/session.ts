@@ -44,6 +44,8 @@ export interface WorkbookSession extends WorkbookOrigin {
   readonly sheetNames: ReadonlyMap<string, string>;
   readonly automaticRecoveryDisabled: boolean;
   readonly work: UnsavedWork;
+  /** How often a save has written it. */
+  saves: number;
   /** By ids of their own, each until the page closes it. */
   readonly workingCopies: Map<string, WorkingCopy>;
 }
@@ -81,6 +83,8 @@ export function openSnapshot(snapshotPath: string) {
 export async function openWorkbookSession(
   view: SheetsView,
   origin: WorkbookOrigin,
+  /** Of the document, where that has had another session. */
+  known?: UnsavedWork,
 ): Promise<WorkbookOpenResult> {
   const { path, restoreTarget, csvSourcePath, csvSeparator } = origin;
   const snapshotPath = await makeSessionSnapshot(path);
@@ -107,9 +111,9 @@ export async function openWorkbookSession(
     snapshotPath,
     sheetNames,
     automaticRecoveryDisabled,
-    work: new UnsavedWork(recoveryCopies, file, {
-      isRestored: restoreTarget !== undefined,
-    }),
+    work:
+      known ?? new UnsavedWork(recoveryCopies, file, { isRestored: restoreTarget !== undefined }),
+    saves: 0,
     workingCopies: new Map(),
   });
   if (view.page.isDestroyed()) await closeWorkbookSession(view, id);
@@ -126,6 +130,14 @@ export async function openWorkbookSession(
     restoredFromRecovery: restoreTarget !== undefined,
     automaticRecoveryDisabled,
   };
+}
+
+/** Frees what a session takes in the sidecar, which opens its snapshot again for the next that reads it. */
+export async function rest(session: WorkbookSession): Promise<void> {
+  session.saves++;
+  await sidecar()
+    .close(await session.sidecarId)
+    .catch(() => {});
 }
 
 /** Ends a session, if the view has it, after the saves that are under way, or removes a working copy. Never fails. */

@@ -274,6 +274,26 @@ test("any steps", async () => {
   await fc.assert(property, { numRuns: RUNS, examples: examples as [Step[]][] });
 });
 
+test("a deleted row comes back after two saves, and goes into the file with the next", async () => {
+  const session = await openNamedCell();
+  await readWhole(session);
+  const before = shown(session.book);
+  await session.changeBook((book, home) => removeLines(book, home, "row", { start: 0, end: 0 }));
+  await saveWorkbook(session, { to: "same" });
+  await session.changeCells((home, _, book) => typeInto(book, home, { row: 0, column: 0 }, "99"));
+  await saveWorkbook(session, { to: "same" });
+  const last = shown(session.book);
+  for (const _ of "12") await session.travel("undo");
+  await session.calculated();
+  expect(shown(session.book)).toEqual(before);
+  expect(session.unsavedSteps).toBeGreaterThan(0);
+  await saveWorkbook(session, { to: "same" });
+  await readWhole(session);
+  expect(shown(session.book)).toEqual(before);
+  for (const _ of "12") await session.travel("redo");
+  expect(shown(session.book)).toEqual(last);
+});
+
 test("pupils who join a class at either end are in all that the saved file says of it", async () => {
   const shared = (ref: string, formula: string) =>
     `<f t="shared" ref="${ref}" si="0">${formula}</f>`;

@@ -115,5 +115,5 @@ async function goOnWith(session: Session, file: WorkbookOpenResult): Promise<voi
   session.visualId = undefined;
   const marked = await withOldResultsMarked(before, book).catch(() => book);
   keepCopied(before, marked);
-  session.store.restart(marked);
+  for (const left of session.store.restart(marked)) void tavri.workbook.close(left);
 }

@@ -30,10 +30,12 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
     session.bringUpToDate().catch(() => {});
   }, [session, file]);
   useEffect(() => {
-    const close = () => void (file.sessionId && tavri.workbook.close(file.sessionId));
+    const close = () => {
+      for (const id of session.store.sessions) void tavri.workbook.close(id);
+    };
     addEventListener("pagehide", close);
     return () => removeEventListener("pagehide", close);
-  }, [file.sessionId]);
+  }, [session]);
   useEffect(
     () =>
       tavri.recovery.onRequest(async () => {

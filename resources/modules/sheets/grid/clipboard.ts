@@ -80,6 +80,12 @@ export function keepCopied(saved: Book, reopened: Book): void {
   copied = { ...copied, block: blockNow(copied, saved), book: reopened };
 }
 
+/** Beyond a save, undo leads to a file in which nobody knows where the copied cells stand: their texts still tell them. */
+function isFollowed({ book }: Copied, now: Book): boolean {
+  const isOther = !now.sheets.some(({ id }) => book.sheets.some(sheet => sheet.id === id));
+  return isOther || book.file.sessionId === now.file.sessionId;
+}
+
 const blockNow = ({ block, sheet, book }: Copied, now: Book) =>
   followedBlock(block, sheet.id, book, now);
 
@@ -159,7 +165,8 @@ export async function pasteText(
   what: "all" | "values" = "all",
   html = "",
 ): Promise<void> {
-  const own = copied && isSameCopy(copied, text, html) ? copied : undefined;
+  const isOwn = copied && isSameCopy(copied, text, html) && isFollowed(copied, session.book);
+  const own = isOwn ? copied : undefined;
   const table = own ? undefined : tableIn(html);
   const theirs = withLooks(own ? [] : rowsCopied(text, table, html), own ? "" : html, !!table);
   const rows = own?.block.cells ?? withUsualSigns(theirs.rows, html);

@@ -2,7 +2,7 @@ import { takingTurns } from "../../../../main/common/turns.ts";
 import { WorkbookSaveRequest } from "../../../../main/workbook/records/save.ts";
 import { checkCombination } from "../../../../main/workbook/save/guards.ts";
 import { announceChange } from "../changes.ts";
-import { carriedOver, differInCellsAlone, keepsFormats } from "./history.ts";
+import { asStepsOf, differInCellsAlone, isSameDocument } from "./history.ts";
 import type { Book } from "./model.ts";
 import { editsBesideCells } from "./request.ts";
 import { refusal } from "./texts.ts";
@@ -11,17 +11,23 @@ import { FileRefusal, haveSameResults, isToBeTried, trySaving } from "./working-
 const MOST_STEPS = 200;
 /** Such a workbook is written within a second. */
 const MOST_TRIED_BYTES = 8 * 1024 ** 2;
-/** How long a save may spend on keeping the steps before it. */
-const CARRYING_MS = 200;
+/** So many saves back undo reaches: the host keeps a file for each. */
+const MOST_SAVES = 10;
 
 /** Where the user was when she made a step: undo takes her back there. */
 export type ShowPlace = () => void;
 
+interface Step {
+  readonly book: Book;
+  readonly show?: ShowPlace | undefined;
+}
+
 /** The open workbook, and the steps that led to it. One thing happens to it at a time. */
 export class WorkbookStore {
   #book: Book;
-  #past: { book: Book; show?: ShowPlace }[] = [];
-  #future: { book: Book; show?: ShowPlace }[] = [];
+  #past: Step[] = [];
+  #future: Step[] = [];
+  #sessions: string[];
   /** The last step that was asked for, until its file has been tried: that is the one which undo means. */
   #latest?: { isTakenBack: boolean } | undefined;
   /** Runs when all that was asked for earlier has ended; what is asked for later waits for it. */
@@ -29,6 +35,12 @@ export class WorkbookStore {
 
   constructor(book: Book) {
     this.#book = book;
+    this.#sessions = book.file.sessionId ? [book.file.sessionId] : [];
+  }
+
+  /** Those of the files that its steps began with; the last is that of the file as it is now. */
+  get sessions(): readonly string[] {
+    return this.#sessions;
   }
 
   get book(): Book {
@@ -102,11 +114,14 @@ export class WorkbookStore {
     return this.inTurn(() => this.#travel(this.#future, this.#past));
   }
 
-  #travel(from: { book: Book; show?: ShowPlace }[], to: typeof from): void {
+  #travel(from: Step[], to: Step[]): void {
     const step = from.pop();
     if (!step) return;
     to.push({ book: this.#book, show: step.show });
-    this.#show(step.book);
+    const { book } = step;
+    // What a save has overtaken is not in the file, even if it once was.
+    const isOvertaken = !book.steps && book.file.sessionId !== this.#sessions.at(-1);
+    this.#show(isOvertaken ? { ...book, steps: 1 } : book);
     step.show?.();
   }
 
@@ -117,18 +132,22 @@ export class WorkbookStore {
     return true;
   }
 
-  /** Goes on with the file that a save has written. The last steps can still be undone, as far as they changed only cells. */
-  restart(book: Book): void {
-    const [saved, past] = [this.#book, this.#past];
-    this.#past = [];
-    const deadline = performance.now() + CARRYING_MS;
-    for (const step of keepsFormats(saved, book) ? past.toReversed() : []) {
-      const carried = performance.now() < deadline && carriedOver(step.book, saved, book);
-      if (!carried) break;
-      this.#past.unshift({ ...step, book: carried });
-    }
-    this.#future = [];
+  /**
+   * Goes on with the file that a save has written. The steps before it stay, unless that is another document now. Gives
+   * the sessions that no step needs any more.
+   */
+  restart(book: Book): string[] {
+    const kept = isSameDocument(this.#book, book) ? this.#sessions.slice(-MOST_SAVES) : [];
+    const left = this.#sessions.filter(id => !kept.includes(id));
+    const known = (steps: Step[]) =>
+      steps
+        .filter(step => kept.includes(step.book.file.sessionId))
+        .map(step => ({ ...step, book: asStep(step.book) }));
+    const asStep = asStepsOf(book);
+    [this.#past, this.#future] = [known(this.#past), known(this.#future)];
+    this.#sessions = [...kept, book.file.sessionId];
     this.#show(book);
+    return left;
   }
 
   #show(book: Book): void {
