@@ -6,6 +6,13 @@ import { contains, numbers } from "./ranges.ts";
 /** The look of a cell that is given a link. */
 export const LINKED = { underline: true, fontColor: "#0563C1" } as const;
 
+/** A save takes twice as many changes. */
+const MOST_LINKS = 500;
+
+/** Whether pasted cells take their links along. Of more than a save takes none does, and the cells are pasted all the same. */
+export const mayTake = (links: readonly unknown[], replaced: readonly unknown[]): boolean =>
+  links.length + replaced.length <= MOST_LINKS;
+
 type Placed = Pick<Link, "row" | "column" | "target">;
 
 /** The links that a range has. */
@@ -51,8 +58,8 @@ export function withLinksPasted(
 ): Sheet {
   const isShown = (row: number) => !isFilteredOut(sheet, row);
   const gone = others === "go" ? linksIn(sheet, range).filter(({ row }) => isShown(row)) : [];
-  if (!links.some(line => line.some(Boolean))) return withLinks(sheet, [], gone);
-  const shown = numbers(range.startRow, range.endRow).filter(isShown);
+  const hasLinks = links.some(line => line.some(Boolean));
+  const shown = hasLinks ? numbers(range.startRow, range.endRow).filter(isShown) : [];
   const pasted = shown.flatMap((row, i) => {
     const line = links[i % links.length] ?? [];
     if (!line.some(Boolean)) return [];
@@ -61,5 +68,5 @@ export function withLinksPasted(
       return target ? { row, column, target } : [];
     });
   });
-  return withLinks(sheet, pasted, gone);
+  return mayTake(pasted, gone) ? withLinks(sheet, pasted, gone) : sheet;
 }

@@ -7,7 +7,7 @@ import {
 } from "../../../../main/workbook/references/formula.ts";
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import type { Area } from "./areas.ts";
-import { linksIn, withLinks } from "./cell-links.ts";
+import { linksIn, mayTake, withLinks } from "./cell-links.ts";
 import { type Ruling, ruleWith } from "./formulas.ts";
 import { mergeAll, unmergeCells } from "./lines.ts";
 import {
@@ -81,10 +81,13 @@ export function withAnnotationsMoved(
   });
   const home = now(book, sheet);
   const [notes, links] = [notesIn(home, range), linksIn(home, range)];
-  const parted = withSheet(book, withLinks(withNotes(home, range, []), [], links));
+  const takesLinks = mayTake(links, linksIn(now(book, target), goal));
+  const unnoted = withNotes(home, range, []);
+  const parted = withSheet(book, takesLinks ? withLinks(unnoted, [], links) : unnoted);
   const other = now(parted, target);
   const noted = withNotes(other, goal, notes.map(moved));
-  return withSheet(parted, withLinks(noted, links.map(moved), linksIn(other, goal)));
+  const linked = takesLinks ? withLinks(noted, links.map(moved), linksIn(other, goal)) : noted;
+  return withSheet(parted, linked);
 }
 
 const notesIn = (sheet: Sheet, range: CellRange) =>
