@@ -7,7 +7,7 @@ export const mostAtOnce = Math.max(1, Math.min(4, navigator.hardwareConcurrency 
 const REST_MS = 10_000;
 
 const resting: Worker[] = [];
-const waiting: ((worker: Worker) => void)[] = [];
+const waiting: ((worker: Worker | Promise<Worker>) => void)[] = [];
 let workers = 0;
 let ending: ReturnType<typeof setTimeout> | undefined;
 
@@ -18,7 +18,11 @@ export async function workOnPixels(job: PixelJob, transfer: Transferable[] = [])
   worker.onmessage = ({ data }) => resolve(data);
   worker.onerror = ({ message }) => reject(new Error(message || "A picture could not be packed."));
   worker.postMessage(job, transfer);
-  return promise.finally(() => rest(worker));
+  promise.then(
+    () => rest(worker),
+    () => leave(worker),
+  );
+  return promise;
 }
 
 async function freeWorker(): Promise<Worker> {
@@ -39,6 +43,13 @@ function rest(worker: Worker): void {
   resting.push(worker);
   clearTimeout(ending);
   ending = setTimeout(endResting, REST_MS);
+}
+
+/** One that has not even loaded would answer no other job. */
+function leave(worker: Worker): void {
+  worker.terminate();
+  workers--;
+  waiting.shift()?.(freeWorker());
 }
 
 function endResting(): void {
