@@ -121,3 +121,42 @@ test("marks stay with their pupils in a second list beside, and on sheets that r
     [marksIn(HK1, 5), marksIn(HK2, 2), marksIn(CN, 3)].map(all => all.join(" ").trim()),
   ).toEqual([sorted, sorted, sorted]);
 });
+
+/** What a cell shows through references, and lookups by the names beside it. */
+function shownAt(book: Book, sheet: Sheet | undefined, row: number, column: number): string {
+  const { formula = "", value } = (sheet && cellAt(sheet, { row, column })) ?? {};
+  const reference = formula.match(/^(\w+)!([A-Z]\d+)$/);
+  const from = book.sheets.find(({ name }) => name === (reference?.[1] ?? "HK2"));
+  if (!formula) return String(value ?? "");
+  if (reference)
+    return shownAt(book, from, at(`${reference[2]}`).row, at(`${reference[2]}`).column);
+  const name = shownAt(book, sheet, row, 1);
+  const found = numbers(2, 7).find(row => shownAt(book, from, row, 1) === name) ?? -1;
+  return shownAt(book, from, found, 2);
+}
+
+test.each<[step: string, sheet: number, HK2: Record<string, string>, marks: string, notes?: true]>([
+  ["the first term, and the second has names of its own", 0, {}, "=HK2!C#"],
+  ["the first term, and the second has names of its own", 0, {}, "=HK2!C#", true],
+  ["the first term, and the second shows its names", 0, { B: "=HK1!B#" }, "=HK2!C#", true],
+  ["the second term", 1, {}, "=HK2!C#"],
+  ["the second term, which shows the names of the first", 1, { B: "=HK1!B#" }, "=HK2!C#", true],
+  ["the first term, and marks are looked up", 0, {}, "=VLOOKUP(B#,HK2!$B$3:$C$8,2,0)", true],
+])(
+  "a year has each pupil's own marks after a sorting of %s",
+  async (_, sheet, HK2, marks, notes) => {
+    const typed = Object.fromEntries(names.map((name, i) => [`B${i + 3}`, name]));
+    const book = await openBook(host, {
+      HK1: pupils,
+      HK2: { ...typed, ...list(6, { A: -2, ...HK2 }) },
+      CN: list(6, { A: -2, B: "=HK1!B#", C: marks }, notes ? "D" : "E"),
+    });
+    const after = sortRows(book, book.sheets[sheet] as Sheet, range("A3:C8"), 2, "falling");
+    const order = sheet ? names : ["Giang", "An", "Em", "Dũng", "Chi", "Bình"];
+    const year = after.sheets[2];
+    const shown = numbers(2, 7).map(row =>
+      [1, 2, 3].map(column => shownAt(after, year, row, column)),
+    );
+    expect(shown).toEqual(order.map(name => [name, `điểm ${name}`, notes ? `điểm ${name}` : ""]));
+  },
+);

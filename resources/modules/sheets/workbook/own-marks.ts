@@ -3,41 +3,16 @@
  * lines there, their marks go along; where they cannot, the user is asked first.
  */
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
-import type { Span } from "../../../../main/workbook/references/shift.ts";
-import {
-  cellAt,
-  formulaCells,
-  holding,
-  isFilled,
-  type PlacedCell,
-  valueAt,
-  withCells,
-} from "./cells.ts";
+import { cellAt, formulaCells, holding, type PlacedCell, valueAt, withCells } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
-import { type Found, finderIn } from "./found-rows.ts";
 import { listAt, runningColumns } from "./list.ts";
-import {
-  type Book,
-  type CellPosition,
-  type CellRange,
-  layoutOf,
-  type Sheet,
-  withSheet,
-} from "./model.ts";
+import { withMarksRead } from "./marks-read.ts";
+import { type Book, type CellRange, layoutOf, type Sheet, withSheet } from "./model.ts";
 import { heightOf, numbers, rangeBetween } from "./ranges.ts";
 import { keysOf, type RowMoves, withRowsMoved } from "./row-moves.ts";
-import { readingRows } from "./rows-read.ts";
+import { readingRows, readsOf } from "./rows-read.ts";
+import { isIn, type Moved, type Showing, sheetIn, showingsOf } from "./showings.ts";
 import { requireWritable } from "./writing.ts";
-
-/** Where a cell of the changed sheet stands after a step; null when it is gone. */
-export type Moved = (place: CellPosition) => CellPosition | null;
-
-/** Cells of a list that show those of another. */
-interface Showing {
-  readonly home: Sheet;
-  readonly columns: Span;
-  readonly cells: { readonly place: CellPosition; readonly found: Found }[];
-}
 
 interface Lines {
   readonly moves: RowMoves;
@@ -46,9 +21,6 @@ interface Lines {
   /** Whether each pupil has a line after the step too, and none has two. */
   readonly isWhole: boolean;
 }
-
-const isIn = ({ start, end }: Span, index: number) => index >= start && index <= end;
-const sheetIn = (book: Book, id: string) => book.sheets.find(sheet => sheet.id === id) as Sheet;
 
 /** The workbook `after` a step on the sheet `id`. Needs the formulas of all sheets loaded. */
 export function withMarksFollowing(
@@ -64,16 +36,24 @@ export function withMarksFollowing(
   );
   const listsNow = lists.length ? showingsOf(after, sheetIn(after, id)) : [];
   let book = after;
-  for (const list of lists) {
+  const leaving = lists.flatMap(list => {
     const { home, columns } = list;
     const now = listsNow.find(one => one.home.id === home.id && isIn(one.columns, columns.start));
     const lines = linesAfter(before, id, list, now?.cells ?? [], moved);
-    if (!lines) continue;
-    const next = withMarksMoved(book, list, now?.cells ?? [], lines);
+    if (!lines) return [];
+    const next = withMarksRead(before, book, id, list, lines.rows, moved);
+    book = next ?? book;
+    return next ? [] : [{ list, now: now?.cells ?? [], lines }];
+  });
+  const along = [...done, id, ...leaving.map(({ list }) => list.home.id)];
+  for (const { list, now, lines } of leaving) {
+    const { home, columns } = list;
+    const next = withMarksMoved(book, list, now, lines, along);
     if (!next) {
       requireConsent(book, "partsMarks", home.name);
       continue;
     }
+    const unmoved = book;
     book = next;
     if (home.id === id) continue;
     const follows: Moved = place => {
@@ -81,53 +61,9 @@ export function withMarksFollowing(
       return row === null ? null : { ...place, row: row ?? place.row };
     };
     const read = withReadersFollowing(book, id, home, lines.moves);
-    book = withMarksFollowing(book, read, home.id, follows, [...done, id]);
+    book = withMarksFollowing(unmoved, read, home.id, follows, along);
   }
   return book;
-}
-
-/** The lists that show cells of a sheet. */
-function showingsOf(book: Book, sheet: Sheet): Showing[] {
-  const find = finderIn(book, sheet);
-  const showings: Showing[] = [];
-  for (const home of book.sheets)
-    for (const [place, { formula = "" }] of formulaCells(home)) {
-      const found = find(formula, home, place);
-      if (!found) continue;
-      let own = showings.find(
-        ({ home: { id }, columns }) => id === home.id && isIn(columns, place.column),
-      );
-      if (!own) {
-        own = { home, columns: columnsAt(book, home, place, home.id === sheet.id), cells: [] };
-        showings.push(own);
-      }
-      const isOfOther = home.id !== sheet.id || !isIn(own.columns, found.column);
-      if (isOfOther) own.cells.push({ place, found });
-    }
-  return showings.filter(({ cells }) => cells.length > 0);
-}
-
-/** The columns of a list, and of what stands behind empty ones for the same lines: on the pupils' own sheet that is theirs. */
-function columnsAt(book: Book, home: Sheet, place: CellPosition, isOfPupils: boolean): Span {
-  const { startRow, startColumn, endRow, endColumn } = listAt(
-    book,
-    home,
-    rangeBetween(place),
-  ).groups;
-  const columns = { start: startColumn, end: endColumn };
-  if (isOfPupils) return columns;
-  for (const by of [-1, 1])
-    for (let column = by < 0 ? startColumn - 1 : endColumn + 1; ; column += by) {
-      if (column < 0 || column >= home.extent.columns) break;
-      const row = numbers(startRow, endRow).find(row => isFilled(home, { row, column }));
-      if (row === undefined) continue;
-      const { groups } = listAt(book, home, rangeBetween({ row, column }));
-      if (groups.startRow !== startRow || groups.endRow !== endRow) break;
-      columns.start = Math.min(columns.start, groups.startColumn);
-      columns.end = Math.max(columns.end, groups.endColumn);
-      column = by < 0 ? groups.startColumn : groups.endColumn;
-    }
-  return columns;
 }
 
 /** Which lines of a list the pupils leave, and for which others; nothing where it is none of pupils, but one of places. */
@@ -173,12 +109,13 @@ function linesAfter(
   return { moves, rows, isWhole };
 }
 
-/** Nothing where marks would be lost, or cannot be moved. */
+/** Nothing where marks would be lost, or cannot be moved. `along`: the sheets whose lines change in the same way. */
 function withMarksMoved(
   book: Book,
   { home, columns, cells }: Showing,
   now: Showing["cells"],
   { moves, rows: leaving, isWhole }: Lines,
+  along: readonly string[],
 ): Book | undefined {
   const sheet = sheetIn(book, home.id);
   const goals = [...moves.values()].filter(row => row !== null);
@@ -191,8 +128,24 @@ function withMarksMoved(
     place.column,
     ...keysOf(cellAt(sheet, place)?.formula ?? "", place.row),
   ]);
+  const others = book.sheets.filter(({ id }) => id !== home.id && !along.includes(id));
+  const readsOthers = (formula: string) =>
+    formula.includes("!") &&
+    others.some(other => readsOf(formula, sheet, other).some(({ row }) => !row.fixed));
+  const names = new Set(cells.map(({ place }) => place.column));
+  const findsNext = (column: number) => {
+    const found = rows.flatMap(row => {
+      const { formula = "" } = cellAt(sheet, { row, column }) ?? {};
+      const keys = keysOf(formula, row);
+      const isFound = keys.length ? keys.every(key => names.has(key)) : !readsOthers(formula);
+      return formula.includes("!") ? [isFound] : [];
+    });
+    return found.length > 0 && found.every(Boolean);
+  };
   const staying = new Set([
     ...showing,
+    // What looks up the names, or reads lines that change alike, has the marks of the pupil who comes.
+    ...numbers(columns.start, columns.end).filter(findsNext),
     ...runningColumns(sheet, range),
     ...numbers(columns.start, columns.end).filter(column => countsDown(sheet, column, rows)),
   ]);
@@ -200,7 +153,7 @@ function withMarksMoved(
   const hasMarks = (row: number) =>
     ofMarks.some(column => {
       const { formula, value = null } = cellAt(sheet, { row, column }) ?? {};
-      return !formula && value !== null && value !== "";
+      return formula ? readsOthers(formula) : value !== null && value !== "";
     });
   if (!rows.some(hasMarks)) return book;
   const isMerged = ({ startRow, endRow }: CellRange) =>

@@ -131,7 +131,7 @@ function readsOnly(formula: string, count: number): boolean {
 }
 
 /** What a cell shows of a row that goes, also right after that was typed there. */
-function shownBy(book: Book, sheet: Sheet, cell: Cell, reads: readonly Read[]): CellValue {
+export function shownBy(book: Book, sheet: Sheet, cell: Cell, reads: readonly Read[]): CellValue {
   const [{ row, columns }] = reads as [Read];
   const source = cellAt(sheet, { row: row.index, column: Number(columns) });
   const isPlain = replaceReferences(cell.formula ?? "", () => "") === "";
