@@ -353,9 +353,17 @@ test("what a command has made has the keyboard, from wherever it was called and 
   };
   await page.getByRole("button", { name: "Hộp chữ" }).click();
   for (const key of "g Escape Control+c".split(" ")) await keyboard.press(key);
+  const picture = join(folder, "hoa.png");
+  writeFileSync(picture, encodePng(1, 1, new Uint8Array(3), 3));
+  const choosePicture = async () => {
+    await choose(page, "Chèn", "Ảnh…");
+    await app.saveAs(picture);
+    await slide.locator("image").waitFor();
+  };
   const commands: [run: () => Promise<unknown>, has: Locator | undefined, lines: string[]][] = [
     [fromForm("Chèn", "Bảng mới"), slide, ["a", "b"]],
     [fromForm("Chèn", "Biểu đồ"), slide, []],
+    [choosePicture, slide, []],
     [() => choose(page, "Sửa", "Dán"), slide, ["gab"]],
     [fromForm("Trang", "Trang mới theo bố cục"), strip, []],
     [() => page.getByRole("button", { name: "Lưu", exact: true }).click(), undefined, []],

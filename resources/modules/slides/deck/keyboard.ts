@@ -30,6 +30,9 @@ export function focusPane(): void {
   element?.focus();
 }
 
+/** A small picture is there before the window's dialog, in which it was chosen, has given the keyboard back. */
+const isWithNone = () => document.activeElement === document.body;
+
 /**
  * For a command that begins now. When it has made something, and the user has not gone elsewhere since, what it made
  * has the keyboard: an element on its slide, a slide in the strip.
@@ -46,14 +49,14 @@ export function followMade() {
       if (made === before || !pane || !isHere) return;
       keyboard.set({ pane });
       // A form, or a text that is about to open, has the keyboard until it is done.
-      if (document.activeElement?.closest(".deck-panes")) focusPane();
+      if (document.activeElement?.closest(".deck-panes") || isWithNone()) focusPane();
     },
     end(): void {
-      const isHere = early && document.activeElement === early;
+      const typed = early && document.activeElement === early ? early.value : "";
       early?.remove();
-      if (!isHere) return;
+      if (!early || !isWithNone()) return;
       focusPane();
-      void type(early.value, true);
+      void type(typed, true);
     },
   };
 }
