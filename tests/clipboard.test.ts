@@ -103,14 +103,14 @@ type Row = [
 // biome-ignore format: a table
 const rows: Row[] = [
   ["raised figures and a marked answer", ["another program", "docs", "slides", "markdown", "sheets"], answers, "6,02.1023; H2O đúng", {
-    docs: ["6,02.10²³; H₂O đúng", "<sup>23</sup>"],
+    docs: ["6,02.10²³; H₂O đúng"],
     slides: ["6,02.10²³; H₂O đúng"],
     markdown: ["6,02.10²³; H₂O", "đúng"],
     sheets: ["6,02.10²³; H₂O", "đúng"],
     question: ["6,02.10²³; H₂O đúng"],
   }],
   ["the mark itself", ["another program", "docs"], answers, "6,02.1023; H2O đúng", {
-    docs: ["color: rgb(255, 0, 0)"],
+    docs: ["color: rgb(255, 0, 0)", "<sup>23</sup>"],
     slides: ['fill="#FF0000"'],
     markdown: ["**đúng**"],
     sheets: ["đúng"],
