@@ -18,6 +18,9 @@ test.each([
   ],
   ["Times New Roman", "häc", "häc"],
   [".VnTime", "häc trả lời", "học trả lời"],
+  [".VnTime", "Hä vµ tªn: Bình, líp 9", "Họ và tên: Bình, lớp 9"],
+  [".VnTime", "Lê Quốc Cường", "Lê Quốc Cường"],
+  ["VNI-Times", "Hoàng Thị Loan", "Hoàng Thị Loan"],
 ])("%s shows %s as %s", (family, written, shown) => {
   expect(vietnameseText(written, family)).toBe(shown);
 });

@@ -114,11 +114,43 @@ export const fontOfLetters = <Family extends string | undefined>(
 
 /**
  * What a text in that font shows, each letter in the place of its code. A text in any other font stays as it is, and so
- * does a word with letters of today.
+ * do words with letters of today.
  */
 export function shownLetters(text: string, family: string): string {
   if (!isVni(family) && !isVn(family)) return text;
-  return text.replace(/\S+/g, word => (ofToday.test(word) ? word : shownWord(word, family)));
+  const isOfToday = judgeOfWords(text, family);
+  return text.replace(/\S+/g, word => (isOfToday(word) ? word : shownWord(word, family)));
+}
+
+/**
+ * Where words with letters of today stand in a text of such a font, which would draw other letters for some of them.
+ * Somebody has typed them on a computer without the font.
+ */
+export function wordsOfToday(text: string, family: string): { from: number; to: number }[] {
+  if (!/[^\0-\x7f]/.test(text) || (!isVni(family) && !isVn(family))) return [];
+  const isOfToday = judgeOfWords(text, family);
+  return Array.from(text.matchAll(/\S*[^\0-\x7f\s]\S*/g))
+    .filter(([word]) => isOfToday(word))
+    .map(({ 0: word, index }) => ({ from: index, to: index + word.length }));
+}
+
+function judgeOfWords(text: string, family: string): (word: string) => boolean {
+  const areAll = isSurelyOfToday(text);
+  return word => areAll || isWordOfToday(word, family);
+}
+
+/**
+ * Many a word tells it by its letters, and some only by what they would show: Bình would be Bỡnh. A lone letter is too
+ * little for that.
+ */
+function isWordOfToday(word: string, family: string): boolean {
+  if (ofToday.test(word)) return true;
+  const told = word.match(words)?.filter(tells) ?? [];
+  return (
+    told.some(({ length }) => length > 1) &&
+    told.every(isVietnamese) &&
+    !told.every(one => isVietnamese(shownWord(one, family)))
+  );
 }
 
 function shownWord(word: string, family: string): string {
