@@ -1,10 +1,11 @@
 /** What is copied in one kind of document and pasted in another, with real keys. */
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SlidesBridge } from "../bridge/slides.ts";
+import { p, say, smallDocx, val } from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 
 declare const tavri: SlidesBridge;
@@ -161,3 +162,11 @@ for (const [what, sources, html, text, arrives] of rows)
     }
     for (const to of targets) if (to !== own) await pasteInto(to, arrives[to]);
   });
+
+test("figures that a paper raises by a distance are raised for other programs", async () => {
+  const path = join(folder, "Vận tốc.docx");
+  writeFileSync(path, await smallDocx(p(say("3.10"), say("8", val("position", 8)))));
+  const page = await app.openDocument("docs", path);
+  await page.locator(".ProseMirror").first().click();
+  expect(await copiedFrom(page)).toMatch(/^3\.10⁸\n.*<sup>8<\/sup>/s);
+});

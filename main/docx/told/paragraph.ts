@@ -11,6 +11,7 @@ import type { DocxComment, DocxStyleDisplay } from "../model/index.ts";
 import { shownCheckBox } from "../text/fields.ts";
 import { resolveRunFonts } from "../text/fonts.ts";
 import type { Structure } from "../text/lists-and-headings.ts";
+import { heightOfRise } from "../text/rise.ts";
 import { textOfRunChild } from "../text/run.ts";
 import {
   attributesOf,
@@ -79,9 +80,6 @@ function textStyle({ styles, docDefaults }: Telling["context"], id = ""): DocxSt
 const buttonField = /^\s*(?:MACRO|GOTO)BUTTON\s+\S+\s(.*)/is;
 
 const SOFT_HYPHEN = "\u00ad";
-
-/** In half points. Text that is moved by less is aligned, and no power. */
-const leastRise = 4;
 
 class Teller {
   readonly pieces: ToldPiece[] = [];
@@ -165,15 +163,13 @@ class Teller {
     const { styles, themeFonts, oldFonts } = this.#telling.context;
     const own = styles.get(valOf(rPr, "w:rStyle") ?? "")?.display;
     const style: DocxStyleDisplay = { ...this.#ofParagraph, ...own };
-    const rise = integerOf(valOf(rPr, "w:position")) ?? 0;
-    const moved = Math.abs(rise) < leastRise ? undefined : rise > 0 ? "superscript" : "subscript";
     const { latin = style.fontAscii } = resolveRunFonts(attributesOf(rPr, "w:rFonts"), themeFonts);
     return {
       font: fontOfLetters(latin, oldFonts),
       height:
         oneOf(valOf(rPr, "w:vertAlign"), "superscript", "subscript", "baseline") ??
         style.vertAlign ??
-        moved,
+        heightOfRise(integerOf(valOf(rPr, "w:position"))),
       struck: readToggle(rPr, "w:strike") ?? readToggle(rPr, "w:dstrike") ?? style.strike,
       hidden: readToggle(rPr, "w:vanish") ?? style.vanish,
     };

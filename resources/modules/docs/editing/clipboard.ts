@@ -20,6 +20,7 @@ import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
 import { tagsOf } from "../../../../main/common/look-tags.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
+import { heightOfRise } from "../../../../main/docx/text/rise.ts";
 import { hasCells, onlyTable } from "../../common/copied/content.ts";
 import { writeLetters } from "../../common/copied/letters.ts";
 import { readCopiedWords } from "../../common/copied/read.ts";
@@ -307,7 +308,10 @@ function tagLooks(run: HTMLElement): void {
     return !!said && said !== "initial";
   };
   const { verticalAlign } = style;
-  const height = ({ super: "superscript", sub: "subscript" } as const)[verticalAlign];
+  // Lines are aligned with a formula or a picture by moving that.
+  const rise = run.querySelector("img, [data-omml]") ? 0 : 2 * Number.parseFloat(verticalAlign);
+  const height =
+    ({ super: "superscript", sub: "subscript" } as const)[verticalAlign] ?? heightOfRise(rise);
   if (height) {
     // The tag makes them smaller by itself.
     const size = Number(/^([\d.]+)pt$/.exec(style.fontSize)?.[1]);

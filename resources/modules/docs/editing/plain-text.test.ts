@@ -36,6 +36,7 @@ test.each<[what: string, body: string, text: string]>([
   ["an equation", p(say("Tính "), fraction), "Tính \\frac{19}{4}"],
   ["an equation that is a field", p(say("Tính "), field("EQ \\f(19;4)")), "Tính \\frac{19}{4}"],
   ["letters from before Unicode as they are shown", p(say("Häc sinh giái", w("rFonts", 'ascii=".VnTime" hAnsi=".VnTime"'))), "Học sinh giỏi"],
+  ["figures that are raised by a distance", p(say("3.10"), say("8", val("position", 8)), say(" m/s")), "3.10⁸ m/s"],
   ["the place of a picture", p(say("Cho "), drawing(picture())), "Cho [Ảnh]"],
 ])("other programs are given %s", async (_, body, text) => {
   const { doc, source } = await readSource(

@@ -7,8 +7,10 @@ import {
   equationFieldsIn,
   writtenEquationField,
 } from "../../../../main/docx/equations/eq-field.ts";
+import { heightOfRise } from "../../../../main/docx/text/rise.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
+import { integerOf, oneOf } from "../../../../main/docx/xml/values.ts";
 import { nodes, rPrOf } from "../model/schema.ts";
 import { additionsTo } from "../paging/labels.ts";
 import type { Looks } from "../showing/looks.ts";
@@ -58,10 +60,11 @@ export function plainTextOf(content: Fragment, labels: Labels, looks: Looks, pPr
       if (!leaf.isText) return { text: leafText(leaf) };
       const rPr = rPrOf(leaf.marks);
       const height = attributeIn(rPr, "w:vertAlign", "w:val");
+      const rise = integerOf(attributeIn(rPr, "w:position", "w:val"));
       return {
         text: vietnameseText(leafText(leaf), looks.letterFont(around, rPr)),
-        height: height === "superscript" || height === "subscript" ? height : undefined,
-      } as const;
+        height: oneOf(height, "superscript", "subscript", "baseline") ?? heightOfRise(rise),
+      };
     });
     return toldPieces(pieces);
   }
