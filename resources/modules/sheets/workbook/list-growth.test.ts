@@ -363,3 +363,22 @@ test("nobody joins a table below its totals", async () => {
   await session.changeCells((sheet, _, book) => typeInto(book, sheet, at("A5"), "Dũng"));
   expect(tableOf(session)).toEqual(["A1:C4"]);
 });
+
+test.each([
+  ["in the middle", 4, "C4", "=C3+A4-B4", ["=C4+A5-B5", "=C5"]],
+  ["right below the first entry", 3, "C3", "=C2+A3-B3", ["=C3+A4-B4", "=C4+A5-B5", "=C5"]],
+  ["at the end", 5, "C5", "=C4+A5-B5", ["=C5"]],
+  ["with an amount alone", 4, "A4", "5", ["=C3+A5-B5", "=C5"]],
+])(
+  "an entry that is put into a cash book %s counts in its balance",
+  async (_, row, ref, text, below) => {
+    const cashBook = `Thu | Chi | Tồn\n 9 | 0 | =A2\n 0 | 2 | =C2+A3-B3\n 4 | 0 | =C3+A4-B4\n Tồn | | =C4`;
+    const session = new Session(await openBook(host, { Quy: cellsOf(cashBook) }));
+    await session.changeBook((book, sheet) =>
+      shiftLines(book, sheet, { kind: "insert-rows", index: row - 1, count: 1 }),
+    );
+    await session.changeCells((sheet, _, book) => typeInto(book, sheet, at(ref), text));
+    const places = below.map((_, i) => `C${6 - below.length + 1 + i}`);
+    expect(shown(session, places.join(" "))).toEqual(below);
+  },
+);

@@ -25,6 +25,7 @@ import {
   type Sheet,
   withSheet,
 } from "./model.ts";
+import { columnsGoingOn, withEntriesCounted } from "./new-entries.ts";
 import { contains, numbers, rangeBetween, widthOf } from "./ranges.ts";
 import { shiftLines } from "./structure.ts";
 import { inFormat } from "./styles.ts";
@@ -35,9 +36,18 @@ export async function withListsGrown(before: Book, after: Book): Promise<Book> {
   for (const sheet of after.sheets) {
     const old = before.sheets.find(({ id }) => id === sheet.id);
     if (!old || old.cells === sheet.cells || !mayGrow(old, sheet)) continue;
-    const touched = touchedRows(old, sheet).filter(rows => !isWithinList(old, sheet, rows));
-    if (!touched.length) continue;
+    const filled = touchedRows(old, sheet);
+    const entries = filled.flatMap(rows =>
+      columnsGoingOn(old, sheet, rows).map(column => ({ rows, column })),
+    );
+    const touched = filled.filter(rows => !isWithinList(old, sheet, rows));
+    if (!touched.length && !entries.length) continue;
     await Promise.all([sheet.file.loadAll(), loadFormulas(after)]);
+    const counted = entries.reduce(
+      (now, { rows, column }) => withEntriesCounted(now, rows, column),
+      sheet,
+    );
+    book = withSheet(book, counted);
     const changes = touched.flatMap(rows => [
       ...tableChanges(old, sheet, rows),
       ...listChanges(after, old, sheet, rows),

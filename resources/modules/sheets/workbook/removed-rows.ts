@@ -33,11 +33,11 @@ export function leavingRows(book: Book, sheet: Sheet, gaps: readonly Gap[]): Boo
 const lastOf = ({ index, count }: Gap) => index + count - 1;
 const isIn = (gap: Gap, row: number) => row >= gap.index && row < gap.index + gap.count;
 
-const formulaAt = (sheet: Sheet, row: number, column: number) =>
+export const formulaAt = (sheet: Sheet, row: number, column: number) =>
   row < 0 ? undefined : cellAt(sheet, { row, column })?.formula;
 
 /** Whether two cells of a column hold one formula but for their rows. */
-function areAlike(sheet: Sheet, column: number, above: number, below: number): boolean {
+export function areAlike(sheet: Sheet, column: number, above: number, below: number): boolean {
   const [one, other] = [formulaAt(sheet, above, column), formulaAt(sheet, below, column)];
   return !!one && !!other && translateFormula(one, below - above, 0) === other;
 }
