@@ -25,6 +25,7 @@ import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
 import { cellDepth } from "./cells.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
+import { edgeOfTable } from "./edge-of-table.ts";
 import { formatParagraphs, listChanges, marksAt, marksForLetters } from "./format.ts";
 import { insertInline, pageBreakNode } from "./insert.ts";
 import { showingCells } from "./showing-cells.ts";
@@ -129,6 +130,7 @@ export function keysFor(looks: Looks): Plugin[] {
   const backward = chainCommands(selected, leaveList, joinBackward, selectNodeBackward);
   const forward = chainCommands(selected, joinForward, selectNodeForward);
   return [
+    edgeOfTable(),
     keymap({
       Backspace: passMarkers(-1),
       Delete: passMarkers(1),
