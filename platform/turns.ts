@@ -5,7 +5,8 @@ export type InTurn = <T>(work: () => T | Promise<T>) => Promise<T>;
 export function takingTurns(): InTurn {
   let last: Promise<unknown> = Promise.resolve();
   return work => {
-    const done = last.then(work);
+    // It gets no argument: a bridge's member would send along what the work before it gave.
+    const done = last.then(() => work());
     last = done.catch(() => {});
     return done;
   };
