@@ -326,7 +326,7 @@ test("a table takes the empty place for content and grows by Tab and by copied c
 });
 
 test("arrows lead from cell to cell at the edge of their texts, and keep to their column below merged cells", async () => {
-  const { page, keyboard, lines } = await openSlides(app);
+  const { page, keyboard, slide, lines } = await openSlides(app);
   const press = async (keys: string) => {
     for (const key of keys.split(" ")) await keyboard.press(key);
   };
@@ -336,6 +336,17 @@ test("arrows lead from cell to cell at the edge of their texts, and keep to thei
   await press("ArrowUp 1 Enter 2 ArrowUp 3 ArrowUp 4 ArrowLeft ArrowLeft ArrowLeft 5");
   await press("ArrowRight 6 ArrowLeft ArrowLeft ArrowDown Escape");
   await expect.poll(lines).toEqual(["a5", "6b4", "c", "d31", "2", "e", "f"]);
+
+  // A row that its text has made higher stretches no other one when the table is moved.
+  const reach = async () => {
+    const texts = slide.locator("svg text");
+    const tops = await texts.evaluateAll(all => all.map(one => one.getBoundingClientRect().y));
+    return { top: Math.min(...tops), height: Math.max(...tops) - Math.min(...tops) };
+  };
+  const { top, height } = await reach();
+  await press("Shift+ArrowDown");
+  await expect.poll(async () => (await reach()).top).toBeGreaterThan(top + 5);
+  expect((await reach()).height).toBeCloseTo(height, 0);
 
   await choose(page, "Bảng", "Gộp với ô bên phải");
   await press("Enter Control+Home ArrowUp End ArrowRight");

@@ -123,7 +123,7 @@ function previewing(node: RenderNode, shape: Shaper): Gesture {
     async end(isCancelled) {
       try {
         const last = isCancelled ? [node.box] : boxes;
-        await change(() => askToPlace(targetOf(given), last), given);
+        await change(() => askToPlace(targetOf(given), last, false), given);
       } finally {
         previewed.set({ node: undefined });
         if (dragged.now.boxes === boxes) dragged.set({ boxes: undefined });
