@@ -293,12 +293,25 @@ function writeForOthers(holder: Element, { context }: Source): void {
     if (isFileLink(href)) link.setAttribute("href", href);
     link.removeAttribute("title");
   }
+  for (const line of holder.querySelectorAll<HTMLElement>("div.p:not(:has(div, table, p))"))
+    line.replaceWith(paragraphLike(line));
   for (const image of holder.querySelectorAll<HTMLElement>(".frame img")) sizePicture(image);
   for (const table of holder.querySelectorAll("table")) sizeColumns(table);
   // Some programs read nothing of a style in which one of the page's own words stands.
   for (const element of holder.querySelectorAll<HTMLElement>("[style*='--']"))
     for (const name of [...element.style])
       if (name.startsWith("--")) element.style.removeProperty(name);
+}
+
+/** There are programs that run the words of two blocks together where these are no paragraphs. */
+function paragraphLike(line: HTMLElement): HTMLElement {
+  const paragraph = document.createElement("p");
+  for (const { name, value } of line.attributes) paragraph.setAttribute(name, value);
+  const { style } = paragraph;
+  if (!style.marginBlockStart) style.marginTop ||= "0";
+  if (!style.marginBlockEnd) style.marginBottom ||= "0";
+  paragraph.append(...line.childNodes);
+  return paragraph;
 }
 
 function tagLooks(run: HTMLElement): void {

@@ -41,6 +41,21 @@ test.each<[what: string, html: string, text: string]>([
   expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks), looks)).toBe(text);
 });
 
+test.each([
+  [
+    "a workbook's cell is its words",
+    "paragraph",
+    ' xmlns:x="urn:schemas-microsoft-com:office:excel"',
+    "",
+  ],
+  ["a frame around a rule stays", "table", "", " border=1"],
+])("one cell is pasted: %s", async (_, kind, program, border) => {
+  const { source } = await readSource(newDocx());
+  const html = `<html${program}><body><table${border}><tr><td>Loan</table></body></html>`;
+  const blocks = await blocksOfHtml(html, { looks: new Looks(source), room, pPr: "", rPr: "" });
+  expect(blocks.map(({ type, textContent }) => [type.name, textContent])).toEqual([[kind, "Loan"]]);
+});
+
 test("a pasted link looks like one", async () => {
   const { source } = await readSource(newDocx());
   const html = '<p><a href="https://a.vn/">trang</a></p>';

@@ -4,6 +4,7 @@ import { sum } from "../../../../main/common/values.ts";
 import {
   type Block,
   type CellPlace,
+  hasCells,
   type List,
   type Look,
   looksApart,
@@ -62,6 +63,9 @@ const markers: Readonly<Record<string, string>> = {
   "#800000": "darkRed", "#808000": "darkYellow", "#808080": "darkGray", "#c0c0c0": "lightGray",
 };
 
+/** Workbooks copy a cell as a table too. The frame that somebody drew around a rule in a text is one. */
+const OF_WORKBOOK = /<html[^>]+office:excel|<table[^>]+\bborder="?0/;
+
 const properties = {
   bold: ["w:b", "w:bCs"],
   italic: ["w:i", "w:iCs"],
@@ -79,8 +83,11 @@ export async function blocksOfHtml(html: string, surroundings: Surroundings): Pr
   if (lost > 0) surroundings.miss?.(lost);
   const around = looksApart(blocks).flatMap(name => properties[name].map(one => [one, null]));
   const rPr = changed("w:rPr", surroundings.rPr, Object.fromEntries(around));
-  const inCell = surroundings.inCell === true && onlyTable(blocks) !== undefined;
-  return nodesOf(blocks, { ...surroundings, rPr, inCell });
+  const table = onlyTable(blocks);
+  const inCell = surroundings.inCell === true && table !== undefined;
+  const isWords = !inCell && table && !hasCells(table) && OF_WORKBOOK.test(html);
+  const written = isWords ? (table.rows[0]?.[0]?.cell.blocks ?? []) : blocks;
+  return nodesOf(written, { ...surroundings, rPr, inCell });
 }
 
 /** Contents as the blocks of a document. */

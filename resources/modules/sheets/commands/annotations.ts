@@ -3,7 +3,7 @@ import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { requireArea } from "../workbook/areas.ts";
-import { LINKED, withLinks } from "../workbook/cell-links.ts";
+import { LINKED, UNLINKED, withLinks } from "../workbook/cell-links.ts";
 import { holding, isFilled, mapCells } from "../workbook/cells.ts";
 import { layoutOf, withLayout } from "../workbook/model.ts";
 import { rangeBetween, samePlace } from "../workbook/ranges.ts";
@@ -79,7 +79,7 @@ function setLink(session: Session, typed: string): Promise<void> {
     const styled = mapCells(sheet, rangeBetween(active), cell =>
       restyled(
         isFilled(sheet, active) || !typed ? cell : holding(cell, { value: typed }),
-        target ? LINKED : { underline: false, fontColor: null },
+        target ? LINKED : UNLINKED,
       ),
     );
     return withLinks(styled, [{ ...active, target }]);

@@ -8,6 +8,7 @@ import { removeVisual } from "../drawings/edits.ts";
 import { pasteFrom } from "../grid/clipboard.ts";
 import { geometryOf } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
+import { withoutIdleLinks } from "../workbook/cell-links.ts";
 import { boundedPart, clearContents, valueAt } from "../workbook/cells.ts";
 import type { CellPosition } from "../workbook/model.ts";
 import { heightOf, rangeBetween, sizeOf, widthOf } from "../workbook/ranges.ts";
@@ -81,7 +82,7 @@ export function editCommands(session: Session) {
 function clearSelection(session: Session): Promise<void> {
   return session.changeCells((sheet, range, book) => {
     requireWritable(book, sheet, range);
-    return clearContents(sheet, range);
+    return withoutIdleLinks(clearContents(sheet, range), range);
   });
 }
 

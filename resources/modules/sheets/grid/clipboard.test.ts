@@ -4,6 +4,7 @@ import type { DataValidationMeta } from "../../../../main/workbook/records/index
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { readWords } from "../../common/copied/read-html.ts";
 import { Session } from "../session.ts";
+import { linksIn, withLinks } from "../workbook/cell-links.ts";
 import { inputAt, textAt } from "../workbook/cell-texts.ts";
 import { cellAt, withCells } from "../workbook/cells.ts";
 import { withFilter } from "../workbook/filter.ts";
@@ -238,6 +239,13 @@ test.each([
     links,
   );
   expect(written.map(note => told(note, note.text))).toEqual(notes);
+});
+
+test("what is pasted from elsewhere does not lead where the cell led", async () => {
+  const linked = (book: Book) =>
+    withSheet(book, withLinks(sheetOf(book), [{ ...at("A3"), target: "https://a.vn/" }]));
+  const { sheet } = await after(linked, ["Loan", "A3"]);
+  expect(linksIn(sheet, range("A3"))).toEqual([]);
 });
 
 test("a table keeps its headings when its cells are cut", async () => {

@@ -5,11 +5,12 @@ import { joinDelimited } from "../../../../main/common/delimited.ts";
 import { decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
 import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { rowsCopied, tableIn } from "../../common/copied-table.ts";
+import { notices, textsOf } from "../../common/index.ts";
 import { withUsualSigns } from "../../common/named-signs.ts";
 import { copyDrawing, forgetDrawing, isDrawing, pasteDrawing } from "../drawings/copying.ts";
 import { addPicture, selectedVisual } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
-import { type CopiedLinks, linksCopied, withLinksPasted } from "../workbook/cell-links.ts";
+import { type CopiedLinks, linksCopied, linksIn, withLinksPasted } from "../workbook/cell-links.ts";
 import { rowTexts } from "../workbook/cell-texts.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
 import { type CopiedLayout, layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
@@ -43,6 +44,13 @@ import { type Carried, carriedCells, carriedIn } from "./carried-cells.ts";
 import { copiedHtml } from "./copied-html.ts";
 import { type CellLook, inLook, withLooks } from "./copied-looks.ts";
 import { columnsOf } from "./geometry.ts";
+
+const texts = textsOf({
+  tooManyLinks: [
+    "Các ô vừa dán không có liên kết: một lần chỉ dán được 500 liên kết.",
+    "The pasted cells have no links: only 500 links can be pasted at once.",
+  ],
+});
 
 const MOST_COPIED = 1_000_000;
 
@@ -190,9 +198,12 @@ export async function pasteText(
     await session.changeCells((sheet, _, book) => {
       const filled = putBlock(book, sheet, blockNow(own, book), range, what);
       if (what !== "all") return filled;
-      const linked = withLinksPasted(filled, own.links, widthOf(own.range), range, "go");
+      const linked = withLinksPasted(filled, own.links, widthOf(own.range), range);
       return own.layout ? withCopiedLayout(linked, own.layout, range) : linked;
     }, range);
+  const links = what === "all" ? (own?.links ?? linksOf(theirs.looks)) : [];
+  if (links.some(line => line.some(Boolean)) && linksIn(session.sheet, range).length === 0)
+    notices.note(texts.tooManyLinks);
   if (isStillHere()) session.select(startOf(range), endOf(range), { reveal: false });
 }
 
@@ -212,6 +223,9 @@ function targetOf({ sheet, selection }: Session, height: number, width: number):
   for (let rest = height; rest > 0; ) if (isShown(++endRow)) rest--;
   return { ...rangeAt(startOf(range), 1, width), endRow };
 }
+
+const linksOf = (looks: readonly (readonly CellLook[])[]): CopiedLinks =>
+  looks.map(line => line.map(({ link }) => link));
 
 function typedRows(
   rows: readonly (readonly string[])[],
@@ -252,8 +266,7 @@ function typedRows(
       requireValid(book, sheet, place, cell);
       return cell;
     });
-    const links = looks?.map(line => line.map(({ link }) => link)) ?? [];
-    return withLinksPasted(filled, links, width, range, "stay");
+    return looks ? withLinksPasted(filled, linksOf(looks), width, range) : filled;
   };
 }
 

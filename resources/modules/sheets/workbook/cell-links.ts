@@ -1,10 +1,13 @@
 /** Where the cells of a sheet lead. */
-import { isFilteredOut } from "./cells.ts";
+import { cellOrBlank, isFilled, isFilteredOut, withCells } from "./cells.ts";
 import { type CellRange, type Link, layoutOf, type Sheet, withLayout } from "./model.ts";
 import { contains, numbers } from "./ranges.ts";
+import { restyled } from "./styles.ts";
 
 /** The look of a cell that is given a link. */
 export const LINKED = { underline: true, fontColor: "#0563C1" } as const;
+/** And that of one whose link is taken away. */
+export const UNLINKED = { underline: false, fontColor: null } as const;
 
 /** A save takes twice as many changes. */
 const MOST_LINKS = 500;
@@ -35,6 +38,14 @@ export function withLinks(
   return withLayout(sheet, { links: [...others, ...changed] });
 }
 
+/** Takes the links off the empty cells of a range: they would belong to whoever is entered there next. */
+export function withoutIdleLinks(sheet: Sheet, range: CellRange): Sheet {
+  const idle = linksIn(sheet, range).filter(link => !isFilled(sheet, link));
+  if (!mayTake([], idle)) return sheet;
+  const plain = idle.map(link => [link, restyled(cellOrBlank(sheet, link), UNLINKED)] as const);
+  return withLinks(withCells(sheet, plain), [], idle);
+}
+
 /** Links as copied cells have them: for each row that was copied, where its cells lead. */
 export type CopiedLinks = readonly (readonly (string | undefined)[])[];
 
@@ -48,16 +59,15 @@ export function linksCopied(sheet: Sheet, range: CellRange, rows: readonly numbe
   return lines;
 }
 
-/** Repeats copied links, `width` cells wide, over the rows of a range that a filter shows. Others there may go. */
+/** Repeats copied links, `width` cells wide, over the rows of a range that a filter shows, in place of those there. */
 export function withLinksPasted(
   sheet: Sheet,
   links: CopiedLinks,
   width: number,
   range: CellRange,
-  others: "stay" | "go",
 ): Sheet {
   const isShown = (row: number) => !isFilteredOut(sheet, row);
-  const gone = others === "go" ? linksIn(sheet, range).filter(({ row }) => isShown(row)) : [];
+  const gone = linksIn(sheet, range).filter(({ row }) => isShown(row));
   const hasLinks = links.some(line => line.some(Boolean));
   const shown = hasLinks ? numbers(range.startRow, range.endRow).filter(isShown) : [];
   const pasted = shown.flatMap((row, i) => {

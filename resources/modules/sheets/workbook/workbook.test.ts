@@ -8,6 +8,7 @@ import {
 } from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { resultOf, withoutResults } from "./calculation.ts";
+import { linksIn, withLinks, withoutIdleLinks } from "./cell-links.ts";
 import { inputAt } from "./cell-texts.ts";
 import { cellAt, clearContents, valueAt, withCells } from "./cells.ts";
 import { withFilter } from "./filter.ts";
@@ -496,6 +497,16 @@ test("clearing a filtered list leaves the pupils that are out of sight", () => {
   );
   expect([valueAt(sheet, at("B2")), valueAt(sheet, at("B3"))]).toEqual([null, 9]);
   expect(saved(withSheet(book, sheet)).filterStates[0]?.hiddenRows).toEqual([2]);
+});
+
+test("cleared cells lead nowhere, and those out of sight where they led", () => {
+  const columns = [{ colId: 1, customs: { filters: [{ operator: "lessThan" as const, val: 5 }] } }];
+  const filtered = withFilter(book, first(book), { range: range("A1:B3"), columns });
+  const links = ["B2", "B3"].map(ref => ({ ...at(ref), target: "https://a.vn/" }));
+  const cleared = clearContents(withLinks(filtered, links), range("B2:B3"));
+  expect(linksIn(withoutIdleLinks(cleared, range("B2:B3")), range("B2:B3"))).toMatchObject([
+    at("B3"),
+  ]);
 });
 
 test.each<[string, FilterColumn["customs"], number[]]>([
