@@ -7,6 +7,10 @@ const questions = textsOf({
     "Cùng hàng đó còn có {others}, sẽ mất theo.",
     "The same row also has {others}, which would go with it.",
   ],
+  sortsPart: [
+    "Chỉ {area} được sắp xếp. Những gì gõ ở {others} đứng yên, nên sẽ thuộc về hàng khác.",
+    "Only {area} is sorted. What was typed in {others} stays where it is, and would belong to other rows.",
+  ],
   partsMarks: [
     "Trang tính “{sheet}” lấy tên từ danh sách này. Những gì gõ cạnh các tên đó sẽ đứng cạnh tên khác.",
     "The sheet “{sheet}” takes names from this list. What was typed beside them there would stand beside other names.",

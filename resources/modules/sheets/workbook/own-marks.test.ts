@@ -160,3 +160,15 @@ test.each<[step: string, sheet: number, HK2: Record<string, string>, marks: stri
     expect(shown).toEqual(order.map(name => [name, `điểm ${name}`, notes ? `điểm ${name}` : ""]));
   },
 );
+
+test.each([
+  ["names without their marks", "B3:B8", "C3:C8"],
+  ["marks without their names", "C3:C8", "B3:B8"],
+  ["names and marks without their numbers", "B3:C8", undefined],
+])("sorting %s asks first where a pupil would get what is another's", async (_, area, others) => {
+  const numbered = Object.fromEntries(names.map((_, i) => [`A${i + 3}`, i + 1]));
+  const book = await openBook(host, { HK1: { ...pupils, ...numbered } });
+  const sort = () => sortRows(book, first(book), range(area), range(area).endColumn, "falling");
+  if (others) expect(sort).toThrow(others);
+  else expect(sort).not.toThrow();
+});

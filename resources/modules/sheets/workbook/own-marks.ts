@@ -173,7 +173,7 @@ function withMarksMoved(
 }
 
 /** Whether the typed numbers of a column are those of its lines. */
-function countsDown(sheet: Sheet, column: number, rows: readonly number[]): boolean {
+export function countsDown(sheet: Sheet, column: number, rows: readonly number[]): boolean {
   const offsets = rows.map(row => Number(valueAt(sheet, { row, column }) ?? Number.NaN) - row);
   return offsets.every(offset => offset === offsets[0]);
 }

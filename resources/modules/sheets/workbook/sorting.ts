@@ -1,8 +1,9 @@
 /** Putting the rows of a list in order. */
-import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
+import { compactRangeRef, rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { wordsOf } from "./cell-texts.ts";
 import { cellAt } from "./cells.ts";
-import { runningColumns } from "./list.ts";
+import { requireConsent } from "./consent.ts";
+import { listAt, runningColumns } from "./list.ts";
 import {
   type Book,
   type CellRange,
@@ -11,9 +12,9 @@ import {
   type Sheet,
   withSheet,
 } from "./model.ts";
-import { withMarksFollowing } from "./own-marks.ts";
-import { contains, numbers, placesIn } from "./ranges.ts";
-import { withRowsMoved } from "./row-moves.ts";
+import { countsDown, withMarksFollowing } from "./own-marks.ts";
+import { contains, numbers, placesIn, rangeBetween, startOf } from "./ranges.ts";
+import { type RowMoves, withRowsMoved } from "./row-moves.ts";
 import { refusal } from "./texts.ts";
 import { requireWritable } from "./writing.ts";
 
@@ -45,11 +46,32 @@ export function sortRows(
   const moves = new Map(
     rows.map((to, i) => [sorted[i]?.row ?? to, to] as const).filter(([from, to]) => from !== to),
   );
+  requireAllMarks(book, sheet, range, moves);
   const moved = withSheet(book, withRowsMoved(book, sheet, range, moves, running));
   return withMarksFollowing(book, moved, sheet.id, place => {
     const isMoved = contains(range, place) && !running.includes(place.column);
     return { ...place, row: (isMoved && moves.get(place.row)) || place.row };
   });
+}
+
+/** Asks the user before names are sorted without the marks that were typed beside them. */
+function requireAllMarks(book: Book, sheet: Sheet, range: CellRange, moves: RowMoves): void {
+  const { groups } = listAt(book, sheet, rangeBetween(startOf(range)));
+  const rows = [...moves.keys()];
+  const typedAt = (row: number, column: number) => {
+    const { formula, value } = cellAt(sheet, { row, column }) ?? {};
+    return formula ? undefined : (value ?? undefined);
+  };
+  const parted = numbers(groups.startColumn, groups.endColumn).filter(
+    column =>
+      (column < range.startColumn || column > range.endColumn) &&
+      !countsDown(sheet, column, rows) &&
+      [...moves].some(([from, to]) => typedAt(from, column) !== typedAt(to ?? from, column)),
+  );
+  const [first, last] = [parted[0], parted.at(-1)];
+  if (first === undefined || last === undefined) return;
+  const others = { ...range, startColumn: first, endColumn: last };
+  requireConsent(book, "sortsPart", compactRangeRef(range), compactRangeRef(others));
 }
 
 /** Numbers come before texts, and empty cells last in every order. */
