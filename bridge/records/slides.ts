@@ -90,6 +90,8 @@ export interface MadeRoom {
   readonly remade?: readonly { readonly at: number; readonly ops: readonly EditOp[] }[];
   /** Where the deck lies as it was, when something that was written here has no place any more. */
   readonly kept?: string;
+  /** Why a step that was taken back here, or made again, is as it was before. */
+  readonly notUndone?: "others";
 }
 
 /** What was done in a deck that may have a room before its page came there. */

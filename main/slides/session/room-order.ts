@@ -78,8 +78,12 @@ export async function inRoomOrder(
   const isLost =
     waiting.some(({ made, now }) => now === nothingDone && saysSomething(made)) ||
     (isTyping && !isThere(opened, place));
+  const isUndoLost = waiting.some(
+    ({ made, now }) => now === nothingDone && made.ops.some(({ op }) => op === "putSlidesBack"),
+  );
   return {
     ...(remade.length > 0 && { remade }),
+    ...(isUndoLost && { notUndone: "others" }),
     ...(isLost && { kept: await keepCopy(session, own) }),
   };
 }

@@ -108,7 +108,7 @@ function bridgeOf(page: MemoryPage): object {
 async function loadPage(page: MemoryPage) {
   vi.resetModules();
   Object.assign(globalThis, { tavri: bridgeOf(page) });
-  const [relay, undo, file, changes, { deck }, { tavri }, draft, edit, typing, notes] =
+  const [relay, undo, file, changes, { deck }, { tavri }, draft, edit, typing, notes, common] =
     await Promise.all([
       import("./relay.ts"),
       import("./undo.ts"),
@@ -120,6 +120,7 @@ async function loadPage(page: MemoryPage) {
       import("../deck/edit.ts"),
       import("../text/typing.ts"),
       import("../text/notes-field.ts"),
+      import("../../common/notices.ts"),
     ]);
   await file.openDeck();
   const field = document.createElement("textarea");
@@ -143,6 +144,7 @@ async function loadPage(page: MemoryPage) {
     tavri,
     field,
     notesField,
+    told: vi.spyOn(common.notices, "note"),
   };
 }
 
@@ -290,6 +292,9 @@ class Speaker extends Person {
   }
   async redoes(): Promise<void> {
     await this.#page.travel(this.#page.tavri.history.redo);
+  }
+  reads(...words: string[]): void {
+    expect(this.#page.told.mock.lastCall?.[0]).toContain(words.join(" "));
   }
   /** For what no op describes. */
   stepsOut(): void {
@@ -529,8 +534,8 @@ const undone: typeof stories = [
     "một b c x y nhớ | a",
   ],
   [
-    "two change one slide, and one takes her words back while she is away",
-    "minh writes b. minh drops. minh undoes. lan writes c. minh returns. minh writes d.",
+    "two change one slide, and one takes her words back while she is away, and is told why they stay",
+    "minh writes b. minh drops. minh undoes. lan writes c. minh returns. minh reads người khác đã sửa. minh writes d.",
     "một b c d x y nhớ",
   ],
   [

@@ -9,6 +9,7 @@ import { change, inTurn } from "../deck/changes.ts";
 import { sendDraft, typedIn } from "../deck/draft.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
+import { notUndone } from "./not-undone.ts";
 import {
   isBeginning,
   isMark,
@@ -182,6 +183,7 @@ class SharedDeck implements SharedWork {
       const place = typedIn();
       for (const ops of transactions) {
         const reply = await tavri.cowork.apply(ops, place);
+        if (reply?.notUndone) notices.note(notUndone[reply.notUndone]);
         if (reply?.kept) notices.problem(filled(texts.copyKept, reply.kept));
         // One that is numbered is refused by all alike: what it was about is gone.
         else if (!reply?.applied && !ops.every(({ firstNumber }) => firstNumber))
