@@ -208,6 +208,7 @@ export class RoomClient {
       this.#saves = savesOf(base, baseTai, log);
       const isFirst = vai === "chu";
       const saved = filesWithAll(this.#saves);
+      let isNewest: Promise<boolean> | undefined;
       const begun = await this.#options.work.begin({
         base: withoutSaves(base),
         baseTai,
@@ -218,7 +219,8 @@ export class RoomClient {
         isSaved: saved.length > 0,
         isReplaced: isFirst && saved.length > 0 && (await this.#options.hasReplaced(saved)),
         isAnew: log.some(isReplacement),
-        isNewest: this.#options.isNewest,
+        // Whoever types meanwhile begins again, and Drive may be slow.
+        isNewest: () => (isNewest ??= this.#options.isNewest()),
       });
       if (begun === "unreadable" && !isFirst) return this.#startOver();
       this.#hasBegunAnew = begun === "unreadable";

@@ -24,6 +24,8 @@ const putBack = new Set<string>();
 export abstract class Person {
   readonly room: string;
   isOnline = true;
+  /** Whether Drive has no newer file than the one that this person has opened. */
+  hasNewest = true;
   visit: RoomClient | undefined;
   #state: RoomState = "outside";
   #failure: unknown;
@@ -55,7 +57,7 @@ export abstract class Person {
         token: server.tokenChoPhong(this.room),
       }),
       hasReplaced: async () => putBack.has(this.room),
-      isNewest: async () => true,
+      isNewest: async () => this.hasNewest,
       work: this.work(),
       changed: state => {
         this.#state = state;

@@ -154,6 +154,7 @@ class Writer extends Person {
   #text!: Text;
   #file!: DocumentFile;
   #opened!: Uint8Array;
+  #copy: Uint8Array | undefined;
   /** Steps that only the room gets. */
   #forged: unknown[] = [];
 
@@ -166,6 +167,20 @@ class Writer extends Person {
     this.#file = new DocumentFile(this.#text as unknown as Editor, opened);
     await this.#file.complete(doc);
     this.#text.subscribe(() => this.visit?.flush());
+  }
+  /** The file is on her own computer alone. */
+  async savesHere(): Promise<void> {
+    const newest = files.drive.get(this.room) as Uint8Array;
+    await this.write();
+    this.#copy = files.drive.get(this.room);
+    files.drive.set(this.room, newest);
+  }
+  async opensCopy(): Promise<void> {
+    const newest = files.drive.get(this.room) as Uint8Array;
+    files.drive.set(this.room, this.#copy as Uint8Array);
+    await this.opens();
+    files.drive.set(this.room, newest);
+    this.hasNewest = false;
   }
   work() {
     const work = sharedDocument(this.#file);
@@ -328,6 +343,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "two of three are away at once",
     "lan opens. lan joins. minh opens. minh joins. an opens. an joins. lan drops. minh drops. lan writes a. minh writes b 2. an writes c 3. minh returns. lan returns.",
     "một a | hai b | ba c",
+  ],
+  [
+    "a guest has written for a day without the others, who have gone on and left",
+    "lan opens. lan joins. lan writes a. lan saves. lan leaves. minh opens. minh writes b 2. minh savesHere. lan opens. lan joins. lan writes c. lan saves. lan leaves. minh opensCopy. minh joins. lan opens. lan joins.",
+    "một a c | hai b | ba",
   ],
   ...Object.keys(forgedTexts).map((what): [string, string, string] => [
     `a program of a guest's own gives another text for the room's (${what}) while the owner has unsaved words`,

@@ -47,10 +47,10 @@ export function sharedDocument(file: DocumentFile): SharedWork {
    *
    * - With an ancestor it is a three-way merge: the room's text, with all that she has changed since. Where both have
    *   rewritten one place the room's words stand, and a copy of her document is kept.
-   * - Without one, when nobody else is there and the room's text is in a saved file, her file wins: it has gone on since
-   *   they left, or an earlier version was put back.
-   * - Without one, while others are there or their words are in no file yet, nothing of the room's is deleted. Her text
-   *   adds what it has more, and where that finds no place a copy of it is kept.
+   * - Without one, when nobody else is there, the room's text is in a saved file and hers is the newest one, her file
+   *   wins: it has gone on since they left, or an earlier version was put back.
+   * - Without one, while others are there, or their words are in no file yet or in a newer one than hers, nothing of the
+   *   room's is deleted. Her text adds what it has more, and where that finds no place a copy of it is kept.
    *
    * A base that nobody can read gives way to the text of whoever comes in first. Of one that has taken such a place, the
    * `past` proves nothing.
@@ -90,7 +90,9 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     const isPutBack = start.isReplaced && (common === own || common === file.states.at(-1));
     // What took the place of the room's text is no step on the way there.
     const ancestor = isPutBack ? undefined : common;
-    const { text, isWhole } = meeting(start, states, own, ancestor);
+    const isLatest =
+      !ancestor && start.isFirst && start.isSaved && (start.isReplaced || (await start.isNewest()));
+    const { text, isWhole } = meeting(start, states, own, ancestor, isLatest);
     if (!isWhole) await keep(own);
     // No file has it, and nobody else would ever come in.
     if (!hasAll) leaveOutLostParts(text, editor.source);
@@ -180,19 +182,19 @@ function statesOf({ base, log }: RoomStart, own: Node): Node[] {
 
 /**
  * The room's text with what the page's own has and that one lacks; `isWhole`, unless some of it finds no place.
- * `ancestor`: the last text that both have known.
+ * `ancestor`: the last text that both have known. `isLatest`: nobody is there, and the file has gone on since they left.
  */
 function meeting(
-  { isFirst, isSaved }: RoomStart,
+  { isFirst }: RoomStart,
   states: readonly Node[],
   own: Node,
   ancestor: Node | undefined,
+  isLatest: boolean,
 ): { text: Transform; isWhole: boolean } {
   const shared = states.at(-1) ?? own;
   const text = new Transform(shared);
   if (ancestor) return { text, isWhole: addChanges(text, ancestor, own) };
-  // Nobody is there, and the file has gone on since they left.
-  if (isFirst && isSaved) return { text, isWhole: addChanges(text, shared, own) };
+  if (isLatest) return { text, isWhole: addChanges(text, shared, own) };
   const origin = latestWithin(own, states) ?? (isFirst && states[0]);
   if (!origin) return { text, isWhole: !saysMore(own, shared) };
   return { text, isWhole: addChanges(text, origin, own, "additions") };
