@@ -67,6 +67,15 @@ describe("writing", () => {
         );
       },
     });
+    // Beside the picture of copied cells stand their words.
+    await question(page).evaluate(field => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File(["x"], "x", { type: "image/png" }));
+      clipboardData.setData("text/html", "<table><tr><td>9,5</table>");
+      const cells = new ClipboardEvent("paste", { clipboardData, cancelable: true, bubbles: true });
+      field.dispatchEvent(cells);
+    });
+    expect(await question(page).inputValue()).toBe("9,5");
     await question(page).evaluate(field => {
       const clipboardData = new DataTransfer();
       clipboardData.setData("text/plain", "chữ đi cùng");
@@ -77,7 +86,7 @@ describe("writing", () => {
     });
     await page.getByRole("alert").getByText("Ảnh lớn quá.").waitFor();
     await page.getByRole("img", { name: "a.gif" }).waitFor();
-    expect(await question(page).inputValue()).toBe("");
+    expect(await question(page).inputValue()).toBe("9,5");
 
     await page.getByRole("button", { name: "Gửi" }).click();
     await page.getByRole("button", { name: "Xem ảnh: a.gif" }).click();

@@ -99,7 +99,8 @@ export function Composer() {
   const onPaste = async (event: ClipboardEvent) => {
     const images = [...event.clipboardData.files].filter(({ type }) => type in pastedKinds);
     // Office programs add a picture of the cells that they copy.
-    if (!images.length || event.clipboardData.getData("text/plain").trim()) return;
+    const isOfCells = /<table\b/i.test(event.clipboardData.getData("text/html"));
+    if (!images.length || isOfCells) return;
     event.preventDefault();
     setRefused([]);
     for (const image of images) {
