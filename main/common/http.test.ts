@@ -16,6 +16,8 @@ test.each([
   ["does not run", () => "http://127.0.0.1:2", "đang không hoạt động"],
   ["has no address", () => "http://nowhere.invalid", "không có mạng"],
 ])("a server that %s is told of in the user's words", async (_what, where, words) => {
-  const failure = await httpRequest(where(), { timeoutMs: 300 }).catch(failureText);
+  // Only one of them is to run out of it.
+  const timeoutMs = words.includes("kịp") ? 300 : 60_000;
+  const failure = await httpRequest(where(), { timeoutMs }).catch(failureText);
   expect(failure).toContain(words);
 });
