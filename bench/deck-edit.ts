@@ -124,8 +124,8 @@ for (const op of [{ op: "duplicateSlide" }, { op: "moveSlide", to: 150 }, { op: 
   report(op.op, timeOf(op), 100, " ms");
 const reading = median(3, () => reparseDeck(large));
 for (const [op, limit] of [
-  // Slides on which words need another colour are read twice.
-  [{ op: "applyTheme", name: "Green", colors: { accent1: "#00AA55" } }, 4],
+  // Before all are read, it is looked what stands on what; and afterwards, which words need another colour.
+  [{ op: "applyTheme", name: "Green", colors: { accent1: "#00AA55" } }, 3],
   // Each element is written with its new place, before all are read.
   [{ op: "setSlideSize", cx: 9_144_000, cy: 6_858_000 }, 2.5],
   [{ op: "applyHeaderFooter", settings: { footer: "Lớp 5", slideNum: true } }, 2],

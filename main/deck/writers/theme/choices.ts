@@ -40,7 +40,7 @@ export function chooseColors(
   return Object.fromEntries(all.filter(([, colors]) => Object.keys(colors).length > 0));
 }
 
-/** Gives the words of a page and its charts their colours. False when none needs any. */
+/** Gives the words of a page and its charts their colours. True when the page has to be read again. */
 export function paintPage(
   archive: PptxArchive,
   page: SlideModel,
@@ -52,10 +52,10 @@ export function paintPage(
     const color = placed[place];
     return color ? [[run, color]] : [];
   });
-  if (words.length > 0) paint(archive, page, new Map(words));
+  const isPaintedOver = words.length > 0 && paint(archive, page, new Map(words));
   const charts = chartPartsOf(archive, page).filter(([, path]) => colors[path]);
   for (const [, path] of charts) paintChart(archive, path, colors[path] ?? {});
-  return words.length + charts.length > 0;
+  return isPaintedOver || charts.length > 0;
 }
 
 /** The colours of their own that some words of a page need now. */

@@ -5,12 +5,15 @@ import {
   editElement,
   editOrAddChild,
   editSpans,
+  sliceOf,
   xmlElement,
 } from "../../../common/xml/patch.ts";
 import type { XmlSpan } from "../../../common/xml/tags.ts";
+import { parseXml } from "../../../common/xml/tree.ts";
 import type { Color, SlideElement, SlideModel, TextRun } from "../../model/index.ts";
 import { loadSlide, type PptxArchive } from "../../reader/index.ts";
 import { resolveRelTarget } from "../../reader/package/part-paths.ts";
+import { resolveColor } from "../../reader/theme/color.ts";
 import { isShape } from "../element/place.ts";
 import { storeElementXml } from "../element/serialize.ts";
 import { commitSlide } from "../file/slide-xml.ts";
@@ -37,31 +40,57 @@ export function runsIn(elements: readonly SlideElement[]): TextRun[] {
   });
 }
 
-/** Writes colours for runs of a slide's model into its parts; the slide has to be read again. */
+/** The texts that hold words of a slide: of its elements, and by their paths of the parts that its diagrams show. */
+type Texts = ReadonlyMap<SlideElement | string, string>;
+
+/**
+ * Writes colours for runs of a slide's model into its parts, and into the model. True when that does not show all that
+ * has changed, and the slide has to be read again.
+ */
 export function paintWords(
   archive: PptxArchive,
   slide: SlideModel,
   colors: ReadonlyMap<TextRun, Color>,
-): void {
-  const texts = new Map(
-    wordParts(archive, slide.path).map(path => [path, archive.readText(path) ?? ""]),
-  );
-  const stored = [...texts].flatMap(([path, text]) => storedRuns(path, text));
-  const runs = runsIn(slide.elements).filter(run => !isBreakRun(run) && (run.text || run.field));
-  // The model leaves out what does not show: hidden shapes, and all but one of some alternatives.
-  const places = stored.length === runs.length ? stored : placesByColor(archive, slide, texts);
+): boolean {
+  const texts: Texts = new Map<SlideElement | string, string>([
+    ...slide.elements.map(element => [element, element.anchor.originalXml] as const),
+    ...diagramParts(archive, slide.path).map(path => [path, archive.readText(path) ?? ""] as const),
+  ]);
+  const runs = wordsIn(slide);
+  const places = placesOf(archive, slide, texts, runs.length);
   const found = runs.flatMap((run, i) => {
     const [color, place] = [colors.get(run), places[i]];
-    return color && place ? { ...place, color } : [];
+    return color && place ? { ...place, run, fill: fillXml(color) } : [];
   });
   found.sort((one, other) => one.start - other.start);
-  for (const [path, text] of texts) {
-    const spans = found.filter(place => place.path === path);
-    const painted = editSpans(text, spans, (run, _, { color }) =>
-      withOwnLinkColor(withRunFill(run, fillXml(color))),
-    );
-    archive.writeText(path, painted);
+  const painted = Array.from(
+    Map.groupBy(found, ({ holder }) => holder),
+    ([holder, spans]) => {
+      const text = editSpans(texts.get(holder) ?? "", spans, (run, _, { fill }) =>
+        withOwnLinkColor(withRunFill(run, fill)),
+      );
+      return [holder, text] as const;
+    },
+  );
+  writeTexts(archive, slide, new Map(painted));
+  const colorsRead = new Map<string, Color | undefined>();
+  for (const { run, fill } of found) {
+    run.color = colorsRead.getOrInsertComputed(fill, () => resolveColor(parseXml(fill), undefined));
+    delete run.colorInherited;
+    delete run.colorFollowsTheme;
   }
+  return found.some(({ holder, run }) => typeof holder === "string" || run.gradient);
+}
+
+/** The runs and fields of a slide's model that have words. */
+const wordsIn = ({ elements }: Pick<SlideModel, "elements">) =>
+  runsIn(elements).filter(run => !isBreakRun(run) && (run.text || run.field));
+
+function writeTexts(archive: PptxArchive, slide: SlideModel, texts: Texts): void {
+  for (const [holder, text] of texts)
+    if (typeof holder === "string") archive.writeText(holder, text);
+    else storeElementXml(holder, text);
+  commitSlide(archive, slide);
 }
 
 /**
@@ -72,7 +101,7 @@ export function paintStyles(
   archive: PptxArchive,
   page: SlideModel,
   colors: ReadonlyMap<TextRun, Color>,
-): void {
+): boolean {
   const others = new Map(colors);
   for (const element of page.elements) {
     if (!isShape(element) || !element.placeholder) continue;
@@ -84,8 +113,9 @@ export function paintStyles(
       page.structureDirty = true;
     }
   }
-  if (page.structureDirty) commitSlide(archive, page);
-  if (others.size > 0) paintWords(archive, page, others);
+  const hasNewStyles = page.structureDirty === true;
+  if (hasNewStyles) commitSlide(archive, page);
+  return (others.size > 0 && paintWords(archive, page, others)) || hasNewStyles;
 }
 
 const LEVELS = ["a:defPPr", ...[1, 2, 3, 4, 5, 6, 7, 8, 9].map(level => `a:lvl${level}pPr`)];
@@ -101,13 +131,16 @@ function withLevelColor(shape: string, level: number, color: Color): string {
   );
 }
 
-type StoredRun = XmlSpan & { readonly path: string };
+type StoredRun = XmlSpan & { readonly holder: SlideElement | string };
 
-function storedRuns(path: string, text: string): StoredRun[] {
+const emptyText = /<a:t(?:\s[^>]*)?(?:\/>|><\/a:t>)/;
+
+/** The runs and fields that have words. */
+function storedRuns(holder: StoredRun["holder"], text: string): StoredRun[] {
   return Array.from(text.matchAll(runStart), ({ 1: name = "", index: start }) => {
     const close = `</${name}>`;
-    return { path, name, start, end: text.indexOf(close, start) + close.length };
-  });
+    return { holder, name, start, end: text.indexOf(close, start) + close.length };
+  }).filter(run => run.name === "a:fld" || !emptyText.test(sliceOf(text, run)));
 }
 
 const ownLinkColor = xmlElement(
@@ -126,27 +159,38 @@ function withOwnLinkColor(run: string): string {
   );
 }
 
-/** Finds the runs of a model in its parts: it is read once more with colours that tell where each run stands. */
+/** Where the words of a slide's model, of which there are `count`, are written. */
+function placesOf(
+  archive: PptxArchive,
+  slide: SlideModel,
+  texts: Texts,
+  count: number,
+): (StoredRun | undefined)[] {
+  const stored = [...texts].flatMap(([holder, text]) => storedRuns(holder, text));
+  // The model leaves out what does not show: hidden shapes, and all but one of some alternatives. And diagrams stand
+  // among the other elements, but their words in parts of their own.
+  const isInOrder = texts.size === slide.elements.length && stored.length === count;
+  return isInOrder ? stored : placesByColor(archive, slide, texts);
+}
+
+/** `placesOf` for any slide: it is read once more with colours that tell where each run stands. */
 function placesByColor(
   archive: PptxArchive,
   slide: SlideModel,
-  texts: ReadonlyMap<string, string>,
+  texts: Texts,
 ): (StoredRun | undefined)[] {
   const places: StoredRun[] = [];
-  for (const [path, text] of texts) {
-    const stored = storedRuns(path, text);
-    let count = 0;
-    const marked = text.replace(runStart, tags => {
-      places.push(stored[count++] as StoredRun);
-      return withFirstFill(tags, fillXml(`#${places.length.toString(16).padStart(6, "0")}`));
+  const marked = Array.from(texts, ([holder, text]) => {
+    const withMarks = editSpans(text, storedRuns(holder, text), (run, _, place) => {
+      const mark = fillXml(`#${places.push(place).toString(16).padStart(6, "0")}`);
+      return run.replace(runStart, tags => withFirstFill(tags, mark));
     });
-    archive.writeText(path, marked);
-  }
-  const marked = runsIn(readPage(archive, slide.path)?.elements ?? []);
-  for (const [path, text] of texts) archive.writeText(path, text);
-  return marked
-    .filter(run => !isBreakRun(run) && (run.text || run.field))
-    .map(({ color = "" }) => places[Number.parseInt(color.slice(1), 16) - 1]);
+    return [holder, withMarks] as const;
+  });
+  writeTexts(archive, slide, new Map(marked));
+  const words = wordsIn(readPage(archive, slide.path) ?? { elements: [] });
+  writeTexts(archive, slide, texts);
+  return words.map(({ color = "" }) => places[Number.parseInt(color.slice(1), 16) - 1]);
 }
 
 /** A slide, a layout or a master. */
@@ -161,10 +205,10 @@ function withFirstFill(tags: string, fill: string): string {
   return tags.endsWith("/>") ? `${tags.slice(0, -2)}>${fill}</a:rPr>` : tags + fill;
 }
 
-/** The slide, and what its diagrams are drawn from. */
-function wordParts(archive: PptxArchive, path: string): string[] {
-  const diagrams = [...archive.readRels(path).values()]
+/** What the diagrams of a slide are drawn from. */
+function diagramParts(archive: PptxArchive, path: string): string[] {
+  return [...archive.readRels(path).values()]
     .filter(({ type }) => /\/diagram(Data|Drawing)$/.test(type))
-    .map(({ target }) => resolveRelTarget(path, target));
-  return [path, ...diagrams.filter(part => archive.has(part))];
+    .map(({ target }) => resolveRelTarget(path, target))
+    .filter(part => archive.has(part));
 }

@@ -74,10 +74,25 @@ test.each<[string, string, Palette]>([
   expect(now).toBeGreaterThanOrEqual(Math.min(was, 4.5));
 });
 
+test("a theme leaves the slides as their file says, whatever kind of words takes another colour", () => {
+  const yellow = fill("FFF2CC");
+  const shaded = `<a:rPr><a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="999999"/></a:gs></a:gsLst></a:gradFill></a:rPr>`;
+  const opened = themed(
+    deckOf(
+      boxed(pale, "", "FF0000") + cell + group(3, boxed(yellow, "000000")),
+      shape(2, { at, text: `<a:p>${run("a", shaded)}</a:p>` }),
+    ),
+    "board",
+  );
+  const slidesOf = ({ deck }: OpenedDeck) =>
+    JSON.stringify(deck.slides, (key, value) => (/^(id|range)$/.test(key) ? undefined : value), 1);
+  expect(slidesOf(opened)).toBe(slidesOf(reparseDeck(opened)));
+});
+
 test("light words that a diagram does not colour itself turn dark on a box that turns light", () => {
   const frame = `<p:graphicFrame>${xfrm(0, 0, 4_000_000, 2_000_000, "", "p:xfrm")}<a:graphic><a:graphicData uri="${NAMESPACES.a.replace("main", "diagram")}"><dgm:relIds r:dm="rId2"/></a:graphicData></a:graphic></p:graphicFrame>`;
   const opened = deckOf([
-    frame,
+    frame + shape(3, { at: xfrm(0, 3_000_000, 4_000_000, 1_000_000), text: written("") }),
     ["rId2", "diagramData", "../diagrams/data1.xml"],
     ["rId3", "diagramDrawing", "../diagrams/drawing1.xml"],
   ]);
