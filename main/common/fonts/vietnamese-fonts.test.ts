@@ -18,9 +18,9 @@ test.each([
   ],
   ["Times New Roman", "häc", "häc"],
   [".VnTime", "häc trả lời", "học trả lời"],
-  [".VnTime", "Hä vµ tªn: Bình, líp 9", "Họ và tên: Bình, lớp 9"],
+  [".VnTime", "Hä vµ tªn: Lê Văn Bình  líp: 9", "Họ và tên: Lê Văn Bình  lớp: 9"],
   [".VnTime", "Lê Quốc Cường", "Lê Quốc Cường"],
-  ["VNI-Times", "Hoàng Thị Loan", "Hoàng Thị Loan"],
+  ["VNI-Times", "Hoï teân: Hoàng Thị Loan", "Họ tên: Hoàng Thị Loan"],
 ])("%s shows %s as %s", (family, written, shown) => {
   expect(vietnameseText(written, family)).toBe(shown);
 });
@@ -54,6 +54,17 @@ test.each([
 ])("a cell in %s with %s reads %s", (family, written, shown) => {
   const fonts = oldFontsOf([[family, written]]);
   expect(shownText(written, fontOfLetters(family, fonts))).toBe(shown);
+});
+
+test.each([
+  ["Hä vµ tªn", "Họ và tên"],
+  ["Danh s¸ch häc sinh líp 9A", "Danh sách học sinh lớp 9A"],
+  ["Lê Thanh Tùng", "Lê Thanh Tùng"],
+  ["m×n", "m×n"],
+  ["Müller, José", "Müller, José"],
+])("in a new list that keeps the name of an old font, %s reads %s", (written, shown) => {
+  const fonts = oldFontsOf([[".VnTime", "Nguyễn Thị Hường, Trần Văn Đức, Đỗ Thị Ngọc Ánh"]]);
+  expect(vietnameseText(written, fontOfLetters(".VnTime", fonts, written))).toBe(shown);
 });
 
 test("a name in today's letters stays one among older ones", () => {

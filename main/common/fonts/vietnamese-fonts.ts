@@ -105,12 +105,28 @@ export function oldFontsOf(texts: Iterable<readonly [family: string, text: strin
   return new Map([...byFont].map(([family, own]) => [family, !isWrittenToday(own)]));
 }
 
-/** The font by which a text is to be read and drawn: one of today where it is written with the letters of today. */
+/**
+ * The font by which a text is to be read and drawn: one of today where the document's texts in it are written with the
+ * letters of today, unless this one can only be an older one.
+ */
 export const fontOfLetters = <Family extends string | undefined>(
   family: Family,
   fonts: OldFonts,
+  text = "",
 ): Family | string =>
-  (fonts.get(family ?? "") === false && fontForWords(family ?? "")?.font) || family;
+  (fonts.get(family ?? "") === false &&
+    !isSurelyCoded(text, family ?? "") &&
+    fontForWords(family ?? "")?.font) ||
+  family;
+
+/** A text that says nothing in the letters of today, and something in those of its font. */
+function isSurelyCoded(text: string, family: string): boolean {
+  const told = text.match(words)?.filter(tells) ?? [];
+  return (
+    told.some(word => !isVietnamese(word) && !/[×÷]/.test(word)) &&
+    told.every(word => !ofToday.test(word) && isVietnamese(shownWord(word, family).normalize()))
+  );
+}
 
 /**
  * What a text in that font shows, each letter in the place of its code. A text in any other font stays as it is, and so
@@ -118,8 +134,10 @@ export const fontOfLetters = <Family extends string | undefined>(
  */
 export function shownLetters(text: string, family: string): string {
   if (!isVni(family) && !isVn(family)) return text;
-  const isOfToday = judgeOfWords(text, family);
-  return text.replace(/\S+/g, word => (isOfToday(word) ? word : shownWord(word, family)));
+  return text.replace(phrases, phrase => {
+    const isOfToday = judgeOfWords(phrase, family);
+    return phrase.replace(/\S+/g, word => (isOfToday(word) ? word : shownWord(word, family)));
+  });
 }
 
 /**
@@ -128,11 +146,19 @@ export function shownLetters(text: string, family: string): string {
  */
 export function wordsOfToday(text: string, family: string): { from: number; to: number }[] {
   if (!/[^\0-\x7f]/.test(text) || (!isVni(family) && !isVn(family))) return [];
-  const isOfToday = judgeOfWords(text, family);
-  return Array.from(text.matchAll(/\S*[^\0-\x7f\s]\S*/g))
-    .filter(([word]) => isOfToday(word))
-    .map(({ 0: word, index }) => ({ from: index, to: index + word.length }));
+  return Array.from(text.matchAll(phrases)).flatMap(({ 0: phrase, index: start }) => {
+    const isOfToday = judgeOfWords(phrase, family);
+    return Array.from(phrase.matchAll(/\S*[^\0-\x7f\s]\S*/g))
+      .filter(([word]) => isOfToday(word))
+      .map(({ 0: word, index }) => ({ from: start + index, to: start + index + word.length }));
+  });
 }
+
+/**
+ * What was filled in often stands behind a colon, and before a gap. Words that can be read either way go with those beside
+ * them.
+ */
+const phrases = /(?:[^:;,.()\s]|\s(?!\s))+/g;
 
 function judgeOfWords(text: string, family: string): (word: string) => boolean {
   const areAll = isSurelyOfToday(text);

@@ -8,6 +8,6 @@ export const drawnWords = (paragraph: XmlElement, lineBreak: string, oldFonts: O
     .map(run => {
       const font = (name: string) => firstChild(run, "a:rPr", name)?.attributes.typeface;
       const text = run.name === "a:br" ? lineBreak : textContent(firstChild(run, "a:t"));
-      return readableSigns(text, fontOfLetters(font("a:latin"), oldFonts), font("a:sym"));
+      return readableSigns(text, fontOfLetters(font("a:latin"), oldFonts, text), font("a:sym"));
     })
     .join("");

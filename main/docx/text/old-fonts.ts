@@ -38,7 +38,7 @@ export function oldFontsIn(xmls: readonly string[], fonts: Fonts): OldFonts {
 /** What an element of such a document says, in letters of today. */
 export const wordsOfToday = (xml: string, fonts: Fonts, oldFonts: OldFonts): string =>
   Array.from(textsIn(xml, fonts), ([font, text]) =>
-    vietnameseText(text, fontOfLetters(font, oldFonts)),
+    vietnameseText(text, fontOfLetters(font, oldFonts, text)),
   ).join("");
 
 function* textsIn(xml: string, { styles, docDefaults, themeFonts }: Fonts) {

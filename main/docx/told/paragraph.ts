@@ -118,7 +118,7 @@ class Teller {
         break;
       case "w:softHyphen": {
         // It shows nothing, unless the font has a letter there.
-        const shown = readableSigns(SOFT_HYPHEN, look.font);
+        const shown = this.#shown(SOFT_HYPHEN, look);
         if (shown !== SOFT_HYPHEN) this.#add(shown, look);
         break;
       }
@@ -147,10 +147,14 @@ class Teller {
         break;
       default: {
         const text = textOfRunChild(element, this.#telling.context.xmlSpacePreserve);
-        if (text) this.#add(readableSigns(text, look.font), look);
+        if (text) this.#add(this.#shown(text, look), look);
         else this.all(name === "mc:AlternateContent" ? chosen(element) : element, look);
       }
     }
+  }
+
+  #shown(text: string, { font }: Look): string {
+    return readableSigns(text, fontOfLetters(font, this.#telling.context.oldFonts, text));
   }
 
   #add(text: string, { height, struck, hidden }: Look): void {
@@ -160,12 +164,12 @@ class Teller {
   }
 
   #lookOf(rPr: Maybe): Look {
-    const { styles, themeFonts, oldFonts } = this.#telling.context;
+    const { styles, themeFonts } = this.#telling.context;
     const own = styles.get(valOf(rPr, "w:rStyle") ?? "")?.display;
     const style: DocxStyleDisplay = { ...this.#ofParagraph, ...own };
     const { latin = style.fontAscii } = resolveRunFonts(attributesOf(rPr, "w:rFonts"), themeFonts);
     return {
-      font: fontOfLetters(latin, oldFonts),
+      font: latin,
       height:
         oneOf(valOf(rPr, "w:vertAlign"), "superscript", "subscript", "baseline") ??
         style.vertAlign ??

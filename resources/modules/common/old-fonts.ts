@@ -21,8 +21,11 @@ let shown: OldFonts = new Map();
 export async function loadOldFonts(fonts: OldFonts): Promise<void> {
   shown = fonts;
   const needed = [...fonts].filter(([, isWrittenFor]) => isWrittenFor);
-  await Promise.all(needed.map(([family]) => loading.getOrInsertComputed(family, load)));
+  await Promise.all(needed.map(([family]) => loadOldFont(family)));
 }
+
+/** The same for one of them. */
+export const loadOldFont = (family: string) => loading.getOrInsertComputed(family, load);
 
 const load = (family: string) =>
   Promise.allSettled(
@@ -44,8 +47,11 @@ async function loadFace(family: string, bold: boolean, italic: boolean): Promise
 }
 
 /** A family as styles name it, with those that draw its letters in its place. */
-export function familyInStyles(name: string): string {
-  const family = fontOfLetters(name, shown).replace(/["\\\n]/g, "");
+export const familyInStyles = (name: string): string => namesOf(fontOfLetters(name, shown));
+
+/** The same for a text that is read by just that family. */
+export function namesOf(name: string): string {
+  const family = name.replace(/["\\\n]/g, "");
   const names = fontForWords(family) ? [softHyphenOf(family), family, inPlaceOf(family)] : [family];
   return names.map(one => `"${one}"`).join(",");
 }

@@ -15,7 +15,10 @@ export function writeLetters(root: Element, known?: OldFonts): void {
   const texts = [...textsIn(root, "")];
   const fonts = known ?? oldFontsOf(texts.map(([{ data }, font]) => [font, data]));
   for (const [text, font] of texts)
-    text.data = vietnameseText(mapSymbolText(text.data, font), fontOfLetters(font, fonts));
+    text.data = vietnameseText(
+      mapSymbolText(text.data, font),
+      fontOfLetters(font, fonts, text.data),
+    );
   for (const element of [root, ...root.querySelectorAll("[style], [face]")]) {
     const font = element instanceof HTMLElement ? codedFontOf(element) : "";
     if (!font) continue;

@@ -22,7 +22,7 @@ import { decorationHolder, Layout } from "../paging/layout.ts";
 import { elementsFor } from "../showing/elements.ts";
 import { Looks } from "../showing/looks.ts";
 import { Objects } from "../showing/objects.ts";
-import { showingWordsOfToday } from "../showing/words-of-today.ts";
+import { showingOtherLetters } from "../showing/other-letters.ts";
 import { texts } from "../texts.ts";
 import type { Range } from "./cells.ts";
 import { clipboardFor } from "./clipboard.ts";
@@ -57,7 +57,7 @@ export class Editor {
       ...keysFor(this.looks),
       clipboardFor(this.looks, elements, this.#objects),
       landingPlaces(),
-      ...showingWordsOfToday(this.looks),
+      ...showingOtherLetters(this.looks),
       ...this.layout.plugins,
       this.#found.plugin,
     ];

@@ -15,7 +15,7 @@ export const shownText = (node: Node): string =>
 
 /** A text of a node as its font shows it. */
 const shown = (text: string, node: Node, { attrs }: Node, looks: Looks): string =>
-  shownLetters(text, looks.letterFont(attrs.pPr, rPrOf(node.marks)));
+  shownLetters(text, looks.letterFont(attrs.pPr, rPrOf(node.marks), text));
 
 /** The words of a range as the page shows them. */
 export function wordsIn(doc: Node, { from, to }: Range, looks: Looks, between = "\n"): string {

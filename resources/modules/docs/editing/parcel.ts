@@ -76,7 +76,7 @@ export function packed(slice: Slice, pPr: string, looks: Looks, pictures: Pictur
   }
 
   const shownWords = ({ text = "", marks }: Node, around: string) =>
-    vietnameseText(text, looks.letterFont(around, rPrOf(marks)));
+    vietnameseText(text, looks.letterFont(around, rPrOf(marks), text));
 
   function broughtBy({ xml, brings }: Node["attrs"]): Brought {
     const [, kind, id] =

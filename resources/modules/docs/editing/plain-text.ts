@@ -62,7 +62,7 @@ export function plainTextOf(content: Fragment, labels: Labels, looks: Looks, pPr
       const height = attributeIn(rPr, "w:vertAlign", "w:val");
       const rise = integerOf(attributeIn(rPr, "w:position", "w:val"));
       return {
-        text: vietnameseText(leafText(leaf), looks.letterFont(around, rPr)),
+        text: vietnameseText(leafText(leaf), looks.letterFont(around, rPr, leafText(leaf))),
         height: oneOf(height, "superscript", "subscript", "baseline") ?? heightOfRise(rise),
       };
     });

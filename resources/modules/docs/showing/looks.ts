@@ -116,8 +116,8 @@ export class Looks {
   }
 
   /** The one by which they are to be read. */
-  letterFont(pPr: string, rPr: string): string {
-    return fontOfLetters(this.font(pPr, rPr), this.source.context.oldFonts);
+  letterFont(pPr: string, rPr: string, text: string): string {
+    return fontOfLetters(this.font(pPr, rPr), this.source.context.oldFonts, text);
   }
 
   #style(id: string | undefined): DocxStyleDisplay {
