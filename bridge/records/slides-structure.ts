@@ -32,7 +32,10 @@ declare module "../define.ts" {
     "slides:add-slide-with-layout": (request: After & { layoutPath: string }) => AddedSlide;
     "slides:delete-slide": (slideIndex: number) => SlideRender[] | null;
     "slides:move-slide": (request: { fromIndex: number; toIndex: number }) => Reordered;
-    "slides:get-layouts": () => { layouts: LayoutInfo[]; size: SlideSize } | null;
+    /** With a slide only those of its design, of which a deck may have several. */
+    "slides:get-layouts": (
+      slideIndex?: number,
+    ) => { layouts: LayoutInfo[]; size: SlideSize } | null;
     /** Without a layout the placeholders go back to their places. */
     "slides:set-slide-layout": (request: OnSlide & { layoutPath?: string }) => Edited;
     "slides:get-slide-size": () => SlideSize | null;

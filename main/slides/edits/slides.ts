@@ -1,6 +1,7 @@
 /** The channels for the list of slides, their layouts and sections, and what holds for the whole deck. */
 import type { AddedSlide } from "../../../bridge/records/slides-structure.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
+import type { OpenedDeck } from "../../deck/reader/index.ts";
 import {
   BUILTIN_LAYOUT_PREFIX,
   builtinLayoutOffers,
@@ -37,8 +38,9 @@ export const slideChannels = {
   "slides:set-hidden": (session, request) =>
     editSlide(session, request, "setHidden", { hidden: request.hidden }),
 
-  "slides:get-layouts"({ opened: { archive, deck } }) {
-    const own = listLayouts(archive);
+  "slides:get-layouts"({ opened }, slideIndex) {
+    const { archive, deck } = opened;
+    const own = listLayouts(archive, masterOf(opened, slideIndex));
     const names = new Set(own.map(({ name }) => name));
     const offers = onlyBuiltinLayouts(own) ? builtinLayoutOffers(deck.size, names) : [];
     return { layouts: [...own, ...offers], size: { ...deck.size } };
@@ -103,15 +105,26 @@ function applySectionOp(session: SlidesSession, op: string, fields: object) {
 function applyWithLayout(session: SlidesSession, op: EditOp, reference: string | undefined) {
   return inOneStep(session, () => {
     const putBack = keepPackage(session.opened);
-    const layoutPath = reference ? resolveLayoutRef(session, reference) : undefined;
+    const layoutPath = reference ? resolveLayoutRef(session, reference, op.target) : undefined;
     const record = layoutPath === null ? null : applyOp(session, { ...op, layoutPath });
     if (!record) putBack();
     return record;
   });
 }
 
-function resolveLayoutRef({ opened }: SlidesSession, reference: string): string | null {
+function resolveLayoutRef(
+  { opened }: SlidesSession,
+  reference: string,
+  target: EditOp["target"],
+): string | null {
   if (!reference.startsWith(BUILTIN_LAYOUT_PREFIX)) return reference;
   const key = reference.slice(BUILTIN_LAYOUT_PREFIX.length);
-  return ensureBuiltinLayout(opened.archive, opened.deck.size, key);
+  const master = masterOf(opened, Number(target?.slide));
+  return ensureBuiltinLayout(opened.archive, opened.deck.size, key, master);
+}
+
+/** The master of a slide's design. */
+function masterOf({ archive, deck }: OpenedDeck, slideIndex = -1): string | undefined {
+  const slide = deck.slides[slideIndex];
+  return slide && archive.resolveSlideChain(slide.path).masterPath;
 }

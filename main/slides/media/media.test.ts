@@ -243,6 +243,22 @@ test("a slide that is cut takes its notes along, as one step, and a copy has non
   }
 });
 
+test("a new slide after one that was pasted in its own design has that design, with a layout made for it", async () => {
+  const [from, to] = [await host.open(), await host.open()];
+  await from.ask("apply-theme", { name: "Đêm", colors: { lt1: "#112233" }, fitWidthPx });
+  await from.ask("copy-slide", 0);
+  await to.ask("paste-slide", { afterIndex: 0, mode: "source", fitWidthPx });
+  for (const sourceIndex of [0, 2]) {
+    const { layouts = [] } = (await to.ask("get-layouts", sourceIndex)) ?? {};
+    const layoutPath = layouts.find(({ layoutType }) => layoutType === "obj")?.path ?? "";
+    await to.ask("add-slide-with-layout", { sourceIndex, layoutPath, fitWidthPx });
+  }
+  const { archive, deck } = to.session().opened;
+  const masters = deck.slides.map(({ path }) => archive.resolveSlideChain(path).masterPath);
+  expect(masters).toEqual([masters[0], masters[0], masters[2], masters[2]]);
+  expect(masters[2]).not.toBe(masters[0]);
+});
+
 test("a pasted slide can be pasted again in another mode only while it is the newest step", async () => {
   const tab = await host.open(deckOf(shape(2)));
   for (let i = 0; i < 50; i++) await tab.ask("set-notes", { ...onFirst, text: String(i) });

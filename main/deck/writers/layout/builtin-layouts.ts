@@ -134,17 +134,21 @@ function masterForNewLayout(archive: PptxArchive): string | undefined {
   );
 }
 
-/** The path of the deck's layout with a built-in one's name; it is made when there is none. Null for an unknown key. */
+/**
+ * The path of the layout with a built-in one's name, of the whole deck or of one master; it is made when there is none.
+ * Null for an unknown key.
+ */
 export function ensureBuiltinLayout(
   archive: PptxArchive,
   size: SlideSize,
   key: string,
+  ofMaster?: string,
 ): string | null {
   const builtin = lookup(BUILTIN_LAYOUTS, key);
   if (!builtin) return null;
-  const present = listLayouts(archive).find(({ name }) => name === builtin.name);
+  const present = listLayouts(archive, ofMaster).find(({ name }) => name === builtin.name);
   if (present) return present.path;
-  const master = masterForNewLayout(archive);
+  const master = ofMaster ?? masterForNewLayout(archive);
   if (master === undefined || !archive.has(master)) return null;
   const path = nextPartPath(archive, "ppt/slideLayouts/slideLayout", ".xml");
   writePart(archive, path, builtinLayoutXml(builtin, size));

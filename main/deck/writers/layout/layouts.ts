@@ -86,9 +86,10 @@ export function readLayoutPlaceholders(
   });
 }
 
-/** All layouts of a deck, in the order of their numbers. */
-export function listLayouts(archive: PptxArchive): LayoutInfo[] {
+/** All layouts of a deck, or of one master, in the order of their numbers. */
+export function listLayouts(archive: PptxArchive, ofMaster?: string): LayoutInfo[] {
   return layoutPathsOf(archive)
+    .filter(path => !ofMaster || archive.firstTarget(path, "slideMaster") === ofMaster)
     .sort((one, other) => partNumber(one) - partNumber(other))
     .map(path => {
       const xml = archive.readText(path) ?? "";

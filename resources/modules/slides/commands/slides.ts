@@ -36,25 +36,28 @@ export const layoutName = (name: string): string =>
 export const sectionName = (name: string): string =>
   name === "Default Section" ? say("Phần mở đầu", name) : name;
 
-async function layoutsOffered() {
-  const { layouts = [] } = (await tavri.slides.getLayouts()) ?? {};
+async function layoutsOffered(slideIndex?: number) {
+  const { layouts = [] } = (await tavri.slides.getLayouts(slideIndex)) ?? {};
   // A layout that is made on demand would not exist for the others in a room.
   return layouts.filter(({ path }) => !deck.now.isShared || !path.startsWith("builtin:"));
 }
 
 async function layoutField() {
-  const layouts = await layoutsOffered();
+  // Those of the slide's own design first: another design may have the same names.
+  const own = await layoutsOffered(deck.now.slideIndex);
+  const others = (await layoutsOffered()).filter(({ path }) => !own.some(one => one.path === path));
+  const layouts = [...own, ...others];
   const choices = layouts.map(({ path, name }) => ({ value: path, label: layoutName(name) }));
   return { layoutPath: field.choice(say("Bố cục", "Layout"), layouts[0]?.path ?? "", choices) };
 }
 
-const layoutOfType = async (type: string) =>
-  (await layoutsOffered()).find(({ layoutType }) => layoutType === type)?.path;
+const layoutOfType = async (type: string, slideIndex: number) =>
+  (await layoutsOffered(slideIndex)).find(({ layoutType }) => layoutType === type)?.path;
 
 /** Makes a title slide of the empty one with which a new deck begins. */
 export function addTitle(): Promise<unknown> {
   return asOneStep(async () => {
-    const layoutPath = await layoutOfType("title");
+    const layoutPath = await layoutOfType("title", deck.now.slideIndex);
     const made = await edit(async ({ slideIndex }) =>
       layoutPath ? tavri.slides.setLayout({ slideIndex, layoutPath }) : null,
     );
@@ -78,7 +81,7 @@ export function newSlide({ isOpen, masters, edit }: Context): Command {
     run: () =>
       edit(async target => {
         const layoutPath = deck.now.slides.length
-          ? await layoutOfType("obj")
+          ? await layoutOfType("obj", target.slideIndex)
           : (await layoutsOffered())[0]?.path;
         return layoutPath
           ? tavri.slides.addWithLayout({ ...after(target), layoutPath })
