@@ -75,6 +75,25 @@ export function saysMore(one: Node, other: Node): boolean {
   );
 }
 
+/**
+ * The latest state of a room that has nothing which a text lacks. Those before it may have more: words are typed letter
+ * by letter, and mended. Letters alone tell most texts apart in no time.
+ */
+export function latestWithin(own: Node, states: readonly Node[]): Node | undefined {
+  const text = own.textContent;
+  return states.findLast(state => hasLetters(text, state.textContent) && !saysMore(state, own));
+}
+
+/** Whether a text has the letters of another one, in their order. */
+function hasLetters(text: string, other: string): boolean {
+  let end = 0;
+  for (const letter of other.replace(/\s+/g, "")) {
+    end = text.indexOf(letter, end) + 1;
+    if (end === 0) return false;
+  }
+  return true;
+}
+
 function hasContent(doc: Node, from: number, to: number): boolean {
   let found = false;
   doc.nodesBetween(from, to, (node, pos) => {

@@ -4,7 +4,6 @@ import { type EditorState, TextSelection, type Transaction } from "prosemirror-s
 import { type Step, Transform } from "prosemirror-transform";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
 import { attempt } from "../../../../main/common/attempt.ts";
-import { firstWhere } from "../../../../main/common/binary-search.ts";
 import { recordOf } from "../../../../main/common/loose-values.ts";
 import { referencesIn } from "../../../../main/common/xml/references.ts";
 import type { RoomStart, SharedWork } from "../../common/cowork/index.ts";
@@ -15,7 +14,7 @@ import type { Source } from "../model/source.ts";
 import { leaveOutLostParts } from "../saving/lost-parts.ts";
 import { texts } from "../texts.ts";
 import { agreedSteps, agreedText } from "./agreed.ts";
-import { addChanges, placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
+import { addChanges, latestWithin, placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
 
 /** The plugin only needs to know its own steps from those of the others. */
 const [OWN, OTHER] = ["own", "other"];
@@ -198,11 +197,6 @@ function meeting(
   const origin = latestWithin(own, states) ?? (isFirst && states[0]);
   if (!origin) return { text, isWhole: !saysMore(own, shared) };
   return { text, isWhole: addChanges(text, origin, own, "additions") };
-}
-
-/** The latest state of a room that has nothing which a text lacks. Texts mostly grow. */
-function latestWithin(own: Node, states: readonly Node[]): Node | undefined {
-  return states[firstWhere(states.length, i => saysMore(states[i] ?? own, own)) - 1];
 }
 
 /** Of which texts a base was made, in a field that a document has no use for. */
