@@ -131,6 +131,13 @@ const rows: Row[] = [
     sheets: ['href="https://a.vn/x"', 'href="bai%202.docx"'],
     question: ["trang\ntệp"],
   }],
+  ["a blank line", ["docs"], "<p>Một</p><p><br></p><p><b>Hai</b></p>", "Một\n\nHai", {
+    docs: ["Một\n\nHai"],
+    slides: ["Một\\n\\nHai"],
+    markdown: ["Một\n\n**Hai**"],
+    sheets: ["Một\n\nHai"],
+    question: ["Một\n\nHai"],
+  }],
   ["an equation", ["another program", "docs", "slides"], equation, "Tính 12.", {
     docs: ["Tính \\frac{1}{2}."],
     slides: ["⟦equation: \\\\frac{1}{2}⟧"],

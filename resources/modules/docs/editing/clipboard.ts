@@ -311,6 +311,8 @@ function paragraphLike(line: HTMLElement): HTMLElement {
   if (!style.marginBlockStart) style.marginTop ||= "0";
   if (!style.marginBlockEnd) style.marginBottom ||= "0";
   paragraph.append(...line.childNodes);
+  // Without a line break in it, an empty paragraph is none elsewhere.
+  if (!paragraph.firstChild) paragraph.append(document.createElement("br"));
   return paragraph;
 }
 
