@@ -81,8 +81,21 @@ export function saysMore(one: Node, other: Node): boolean {
  */
 export function latestWithin(own: Node, states: readonly Node[]): Node | undefined {
   const text = own.textContent;
-  return states.findLast(state => hasLetters(text, state.textContent) && !saysMore(state, own));
+  let at = states.findLastIndex(
+    state => hasLetters(text, state.textContent) && !saysMore(state, own),
+  );
+  // Whoever has begun a paragraph there wants it for words of her own.
+  for (
+    let before = states[at - 1];
+    before && saysAsMuch(before, states[at]);
+    before = states[at - 1]
+  )
+    at--;
+  return states[at];
 }
+
+const saysAsMuch = (before: Node, state: Node | undefined) =>
+  state?.textContent === before.textContent && !saysMore(state, before);
 
 /** Whether a text has the letters of another one, in their order. */
 function hasLetters(text: string, other: string): boolean {
