@@ -113,6 +113,15 @@ function marksHere({
   return marks.run.create({ rPr: markPropertiesOf($from.parent) }).addToSet(set);
 }
 
+/** What stays of the look that deleted words have left, where these began with a link; nothing where they did not. */
+export function marksLeftBy(
+  { $from, empty }: Selection,
+  set: readonly Mark[],
+): readonly Mark[] | undefined {
+  const wasLink = !empty && linkOf($from.nodeAfter?.marks ?? []) && !linkOf(set);
+  return wasLink ? changedRun(set, noLinkLook).addToSet(set) : undefined;
+}
+
 /** Of what the selected text has several: to choose the first of them must be a choice, too. */
 function mixedIn(selection: Selection, looks: Looks) {
   const [fonts, sizes, levels] = [new Set(), new Set(), new Set()];

@@ -26,7 +26,7 @@ import type { Looks } from "../showing/looks.ts";
 import { cellDepth } from "./cells.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
 import { edgeOfTable } from "./edge-of-table.ts";
-import { formatParagraphs, listChanges, marksAt, marksForLetters } from "./format.ts";
+import { formatParagraphs, listChanges, marksAt, marksForLetters, marksLeftBy } from "./format.ts";
 import { insertInline, pageBreakNode } from "./insert.ts";
 import { showingCells } from "./showing-cells.ts";
 import { addRows } from "./table-parts.ts";
@@ -242,10 +242,15 @@ function typing(looks: Looks): Plugin {
   }
 
   return new Plugin({
-    appendTransaction(transactions, _, state) {
+    appendTransaction(transactions, before, state) {
       const { empty, $from } = state.selection;
       const hasMoved = transactions.some(tr => tr.docChanged || tr.selectionSet);
-      if (!hasMoved || !empty || state.storedMarks || !$from.parent.isTextblock) return null;
+      if (!hasMoved || !empty || !$from.parent.isTextblock) return null;
+      // Words that are deleted leave their look for the next ones.
+      if (state.storedMarks) {
+        const left = marksLeftBy(before.selection, state.storedMarks);
+        return left ? state.tr.setStoredMarks(left) : null;
+      }
       const typed = marksToType(state);
       return Mark.sameSet(typed, $from.marks()) ? null : state.tr.setStoredMarks(typed);
     },
