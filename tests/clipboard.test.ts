@@ -135,7 +135,8 @@ const rows: Row[] = [
     docs: ["Một\n\nHai"],
     slides: ["Một\\n\\nHai"],
     markdown: ["Một\n\n**Hai**"],
-    sheets: ["Một\n\nHai"],
+    // A sheet is copied as far as it was ever used: other columns may stand between.
+    sheets: ["Một", "Hai"],
     question: ["Một\n\nHai"],
   }],
   ["an equation", ["another program", "docs", "slides"], equation, "Tính 12.", {
