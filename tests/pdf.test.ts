@@ -555,7 +555,8 @@ test("a page that was turned lies as it does while it is saved", async () => {
   }`);
   await savedFile();
   const isDrawnAnew = `document.querySelector('.sheet[data-page="1"] canvas') !== canvas`;
-  await page.waitForFunction(isDrawnAnew);
+  // Not by the page itself, whose policy lets it evaluate no text.
+  await expect.poll(() => page.evaluate(isDrawnAnew)).toBe(true);
   expect(await page.evaluate("[...seen]")).toEqual([true]);
   expect(await page.getByText("Không hiển thị được trang").count()).toBe(0);
 });
