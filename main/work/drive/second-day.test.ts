@@ -120,8 +120,10 @@ test("a save that meets a colleague who is just opening the file is sent without
   await releaseDriveLock(path);
   await lock();
   writeFileSync(path, "hai");
+  const before = services.site.calls.length;
   const saving = saveBackToDrive(path);
-  await expect.poll(() => services.site.calls.at(-1)).toMatch("version_list");
+  const asked = () => services.site.calls.slice(before).join();
+  await expect.poll(asked).toMatch("version_list");
   await colleague.release(entity, "elsewhere");
   await saving;
   expect(await new Response(await me.download(entity)).text()).toBe("hai");
