@@ -218,7 +218,10 @@ const isSurelyOfToday = (text: string) =>
 export const fontOfText = <Family extends string | undefined>(
   text: string,
   family: Family,
-): Family | string => (isSurelyOfToday(text) && fontForWords(family ?? "")?.font) || family;
+): Family | string => {
+  const { font } = fontForWords(family ?? "") ?? {};
+  return font && isSurelyOfToday(text) ? font : family;
+};
 
 /** Such a text in letters of today, where its font is one from before Unicode. */
 export const shownText = (text: string, family = ""): string =>
