@@ -4,7 +4,7 @@ import { Button, Checkbox, IconButton, SearchField } from "../../../../ui/index.
 import { commonTexts, filled, notices } from "../../common/index.ts";
 import type { Range } from "../editing/cells.ts";
 import type { Editor } from "../editing/editor.ts";
-import { findAll, replaceRanges, wordsIn } from "../editing/find.ts";
+import { findAll, replaceRanges, wordsToFind } from "../editing/find.ts";
 import { texts } from "../texts.ts";
 
 /** Whether a text is on the paper where it is only shown. */
@@ -37,9 +37,7 @@ export function FindBar({
   const current = found.findIndex(({ from, to }) => from === selection.from && to === selection.to);
 
   useEffect(() => {
-    const { from, to } = editor.view.state.selection;
-    const isShort = call > 0 && to - from < 100;
-    const selected = isShort ? wordsIn(editor.doc, { from, to }, editor.looks) : "";
+    const selected = call > 0 && wordsToFind(editor.doc, editor.view.state.selection, editor.looks);
     if (selected && field.current) {
       setWanted(selected);
       // At once: selected only after the next drawing, it would take the first letter typed along.

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { p, rPr, say, smallDocx, style, w } from "../../../../main/docx/testing.ts";
 import { readSource } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
-import { findAll, wordsIn } from "./find.ts";
+import { findAll, wordsIn, wordsToFind } from "./find.ts";
 
 const font = (name: string) => w("rFonts", `ascii="${name}"`);
 
@@ -38,4 +38,19 @@ test("what is selected reads as the page shows it, whatever its fonts", async ()
   const { doc, source } = await readSource(await smallDocx(paper));
   const last = doc.content.size - 1;
   expect(wordsIn(doc, { from: 6, to: last }, new Looks(source))).toBe("học 6\nĐiểm");
+});
+
+test.each([
+  ["some words", "một", "hai", "một hai"],
+  ["words around a tab", "hai", "ba", "hai\tba"],
+  ["two lines", "ba", "bốn", ""],
+  ["words around an equation", "năm", "sáu", ""],
+])("a search begins with %s only if it finds them", async (_, first, last, begun) => {
+  const lines = [say("một hai\tba"), `${say("bốn năm ")}<m:oMath/>${say(" sáu")}`];
+  const { doc, source } = await readSource(await smallDocx(lines.map(line => p(line)).join("")));
+  const looks = new Looks(source);
+  const [from = 0, to = 0] = [first, last].map(
+    (word, side) => findAll(doc, word, true, looks)[0]?.[side ? "to" : "from"],
+  );
+  expect(wordsToFind(doc, { from, to }, looks)).toBe(begun);
 });

@@ -9,6 +9,8 @@ import { marksForLetters, marksForWords } from "./format.ts";
 
 /** Stands for what is no text, such as an equation. */
 export const OBJECT = "\ufffc";
+/** In letters. What is longer is a passage, which nobody searches for. */
+const LONGEST_SEARCH = 100;
 
 export const shownText = (node: Node): string =>
   node.text ?? (node.attrs.text.length === 1 ? node.attrs.text : OBJECT);
@@ -39,6 +41,12 @@ export function findAll(doc: Node, wanted: string, mindCase: boolean, looks: Loo
   );
   const isShown = found.length > 0 || isWrittenToday([wanted]);
   return isShown ? found : placesOf(doc, wanted, mindCase, shownText);
+}
+
+/** What a search begins with: the selected words, unless it would not find them, as those of two lines. */
+export function wordsToFind(doc: Node, range: Range, looks: Looks): string {
+  const words = range.to - range.from < LONGEST_SEARCH ? wordsIn(doc, range, looks) : "";
+  return findAll(doc, words, true, looks).length > 0 ? words : "";
 }
 
 function placesOf(
