@@ -39,7 +39,7 @@ const run = z.object({
   outline: optional(z.object({ color, widthEmu: values.lineWidth })),
 });
 
-const bullet = z.object({
+const bulletFields = z.object({
   type: z.enum(["none", "char", "number"]),
   char: text,
   numType: optional(
@@ -57,13 +57,14 @@ const bullet = z.object({
   color: optional(color),
   sizePct: optional(values.bulletSize),
 });
+export const bullet = bulletFields.transform(defined);
 
 const paragraph = z.object({
   align: optional(values.align),
   level: optional(values.level),
   marL: optional(values.whole(0, 51_206_400)),
   indent: optional(values.paragraphIndent),
-  bullet: optional(bullet.transform(defined)),
+  bullet: optional(bullet),
   lineHeight: optional(values.spacingPercent),
   lineExact: optional(values.spacingPoints),
   spaceBefore: optional(values.spacingPoints),

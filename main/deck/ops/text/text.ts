@@ -12,6 +12,7 @@ import {
 } from "../../writers/index.ts";
 import type { OpGroup } from "../catalogue.ts";
 import { type EditOp, refuse } from "../engine/contract.ts";
+import { bullet } from "../engine/paragraph-values.ts";
 import { childNotLocated, type PlaceTarget, resolveOpPlace } from "../engine/targets.ts";
 import * as values from "../engine/values.ts";
 
@@ -36,6 +37,7 @@ const paragraphFields = {
   ),
   bulletChar: optional(values.typedText.transform(char => char || undefined)),
   bulletHangEmu: optional(values.whole(0, 51_206_400)),
+  bulletSpec: optional(bullet),
   lineSpacingPct: optional(values.spacingPercent),
   spaceBeforePt: optional(values.spacingPoints),
   spaceAfterPt: optional(values.spacingPoints),

@@ -85,7 +85,7 @@ const relsOf = (links: Links) =>
   });
 
 function linked<Run extends TextRun | EquationRun>(run: Run, links: Links): Run {
-  if ("equation" in run || !run.hyperlink) return run;
+  if ("equation" in run || !run.hyperlink || run.hyperlink.startsWith("slide:")) return run;
   const id = links.get(run.hyperlink) ?? `rId${links.size + 2}`;
   links.set(run.hyperlink, id);
   return { ...run, hyperlinkRId: id };

@@ -10,8 +10,11 @@ import { escapeXmlText } from "../../../common/xml/tags.ts";
 import type { Paragraph, TextRun } from "../../model/index.ts";
 import { paragraphNumbers } from "../../render/text/numbering.ts";
 
+/** Names the slide at a place of the deck, for the page in which such a link is pasted. */
+export type SlideName = (place: number) => string;
+
 /** The looks of a run that mean something elsewhere: its font, and the colour of all text here, are the slide's own. */
-function runHtml(run: TextRun): string {
+function runHtml(run: TextRun, slideName?: SlideName): string {
   const { bold, italic, strike, color, highlight, baseline = 0, hyperlink } = run;
   const isMarked = color && !run.colorInherited && isTinted(color);
   const style = [
@@ -24,6 +27,8 @@ function runHtml(run: TextRun): string {
     ...{ bold, italic, strike, height: heightOf(baseline) },
     underline: run.underline && !run.underlineImplicit,
   });
+  const slide = /^slide:(\d+)$/.exec(hyperlink ?? "")?.[1];
+  if (slide && slideName) return xmlElement("a", { "data-slide": slideName(Number(slide)) }, words);
   if (!hyperlink || !mayBeCopied(hyperlink)) return words;
   // On its way a browser would make an address on the web of one beside the deck.
   const name = URL.canParse(hyperlink) ? "href" : "data-href";
@@ -43,7 +48,8 @@ function lettersOf({ text, fontFamily = "", signFont }: TextRun): string {
 const heightOf = (baseline: number): TaggedLook["height"] =>
   baseline > 0 ? "superscript" : baseline < 0 ? "subscript" : undefined;
 
-export const runsHtml = (runs: readonly TextRun[]): string => runs.map(runHtml).join("");
+export const runsHtml = (runs: readonly TextRun[], slideName?: SlideName): string =>
+  runs.map(run => runHtml(run, slideName)).join("");
 
 const letterOf: Readonly<Record<string, string>> = {
   alphaUc: "A",
@@ -53,14 +59,14 @@ const letterOf: Readonly<Record<string, string>> = {
 };
 
 /** Paragraphs with the lists that they are in. */
-export function paragraphsHtml(paragraphs: readonly Paragraph[]): string {
+export function paragraphsHtml(paragraphs: readonly Paragraph[], slideName?: SlideName): string {
   const open: string[] = [];
   let html = "";
   const endTo = (depth: number) => {
     while (open.length > depth) html += `</${open.pop()}>`;
   };
   for (const { runs, bullet, level = 0, align } of paragraphs) {
-    const text = runsHtml(runs);
+    const text = runsHtml(runs, slideName);
     const style = align && align !== "left" ? { style: `text-align:${align}` } : {};
     const kind = bullet?.type === "number" ? "ol" : bullet?.type === "char" ? "ul" : undefined;
     if (!kind || !text) {

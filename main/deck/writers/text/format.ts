@@ -28,6 +28,8 @@ export interface ParagraphFormatPatch {
   readonly align?: Align;
   readonly bullet?: BulletSpec["type"];
   readonly bulletChar?: string;
+  /** The whole of a bullet that is not the usual one of its kind. */
+  readonly bulletSpec?: BulletSpec;
   /** How far a bullet hangs to the left of its text. */
   readonly bulletHangEmu?: number;
   readonly bulletSizePct?: number;
@@ -97,8 +99,9 @@ function patchedBullet(
   old: BulletSpec | undefined,
   patch: ParagraphFormatPatch,
 ): BulletSpec | undefined {
-  const { bullet: type, bulletChar: char = "•" } = patch;
+  const { bullet: type, bulletChar: char = "•", bulletSpec } = patch;
   if (type === "none") return { type };
+  if (type && bulletSpec?.type === type) return bulletSpec;
   const shown = old?.type === "none" ? undefined : old;
   const look = defined({ sizePct: patch.bulletSizePct, color: patch.bulletColor });
   if (!type) return shown && Object.keys(look).length > 0 ? { ...shown, ...look } : undefined;

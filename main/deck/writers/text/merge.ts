@@ -40,6 +40,7 @@ export interface EditParagraph
     | "bullet"
     | "bulletChar"
     | "bulletHangEmu"
+    | "bulletSpec"
     | "lineSpacingPct"
     | "spaceBeforePt"
     | "spaceAfterPt"

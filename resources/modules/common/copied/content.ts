@@ -18,6 +18,8 @@ export interface Look {
   readonly isCode?: boolean;
   /** One object for all pieces of a link. */
   readonly link?: { readonly href: string };
+  /** To which the words lead, as its own deck names it. To any other document it means nothing. */
+  readonly slide?: string | undefined;
 }
 
 /** A line break within a paragraph is a text of "\n". */

@@ -108,12 +108,13 @@ export function lookFrom({ colour = "", highlight = "", ...said }: Said): Look {
   const [letters, ground] = [colourOf(colour), colourOf(highlight)];
   const isHighlighted = !!ground && (isTinted(ground) || OFFICE_GREYS.includes(ground));
   const isDark = !!letters && Math.max(...channelsOf(letters)) < 0x60;
+  const isLink = !!(said.link || said.slide);
   const hasColour = letters && (isTinted(letters) || (isHighlighted && !isDark));
   const look: Record<string, unknown> = {
     ...said,
     // A link has a look of its own.
-    ...(said.link && { underline: undefined }),
-    colour: hasColour && !said.link ? letters : undefined,
+    ...(isLink && { underline: undefined }),
+    colour: hasColour && !isLink ? letters : undefined,
     highlight: isHighlighted ? ground : undefined,
   };
   return Object.fromEntries(Object.entries(look).filter(([, value]) => value)) as Look;

@@ -267,6 +267,8 @@ function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
   )?.[0] as Paragraph["align"];
   // A browser makes an address on the web of one beside the document.
   const href = (tagName === "A" && (element.dataset.href ?? element.getAttribute("href"))) || "";
+  const link = mayBeCopied(href) && { link: { href } };
+  const slide = tagName === "A" && { slide: element.dataset.slide };
   const keepsSpace =
     around.keepsSpace ||
     tagName === "PRE" ||
@@ -276,7 +278,7 @@ function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
     ...around,
     ...(align && { align }),
     ...{ heading, list, indent, item, keepsSpace },
-    said: saidIn(element, mayBeCopied(href) ? { ...around.said, link: { href } } : around.said),
+    said: saidIn(element, { ...around.said, ...link, ...slide }),
   };
 }
 

@@ -1,6 +1,11 @@
 /** What was copied, as text of a slide: in the font and size of the text around it, with the looks that mean something. */
+import type { Slice } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
-import type { Paragraph as SlideParagraph, TextRun } from "../../../../main/deck/model/index.ts";
+import type {
+  BulletSpec,
+  Paragraph as SlideParagraph,
+  TextRun,
+} from "../../../../main/deck/model/index.ts";
 import {
   paragraphsHtml,
   paragraphsText,
@@ -16,8 +21,10 @@ import {
   type Piece,
 } from "../../common/copied/content.ts";
 import { type Item, itemsIn, textOf } from "../../common/copied/words.ts";
-import { hangingAt, numberHang, runToType } from "./formatting.ts";
+import { deck, indexOfSlide } from "../deck/state.ts";
+import { DEEPEST_LEVEL, hangingAt, numberHang, runToType } from "./formatting.ts";
 import { linkOf, piecesOf } from "./paragraphs.ts";
+import { textPlaceIn, typedInOf } from "./place.ts";
 import { attrsOf, type Format, type Look, type RunAttrs, runOf } from "./schema.ts";
 
 export const RAISED = 30;
@@ -47,9 +54,20 @@ function linesOf(blocks: readonly Block[]): Line[] {
   });
 }
 
+/** Other decks name their slides alike. */
+const THIS_DECK = crypto.randomUUID();
+
+const nameOfSlide = (place: number) => `${THIS_DECK} ${deck.now.slides[place]?.durableId}`;
+
+function linkToSlide(name: string): string | undefined {
+  const [from, durableId] = name.split(" ");
+  const place = from === THIS_DECK ? indexOfSlide({ durableId }) : -1;
+  return place < 0 ? undefined : `slide:${place}`;
+}
+
 /** The look of pasted letters, where others have a given one. */
 function lookOf({ look }: Piece, around: Look): Look {
-  const { bold, italic, underline, strike, height, colour, highlight, link } = look;
+  const { bold, italic, underline, strike, height, colour, highlight, link, slide } = look;
   const letters = colour ?? (highlight && "#000000");
   return {
     ...around,
@@ -61,6 +79,7 @@ function lookOf({ look }: Piece, around: Look): Look {
     ...(letters && { color: letters, colorFollowsTheme: undefined, colorInherited: undefined }),
     ...(highlight && { highlight }),
     ...(link && { hyperlink: link.href }),
+    ...(slide && { hyperlink: linkToSlide(slide) }),
   };
 }
 
@@ -73,59 +92,6 @@ const plain: Readonly<Record<ReturnType<typeof looksApart>[number], Look>> = {
   highlight: { highlight: undefined },
 };
 
-/** In EMU, how far the deck lets a new bullet hang. */
-const BULLET_HANG = 228_600;
-
-/** The format of an item that its slide can count by itself, in digits from 1 on; nothing for any other. */
-function itemFormats(size?: number): (line: Line) => Format | undefined {
-  /** The last numbers, by their levels. */
-  const counted: number[] = [];
-  return ({ item, source }) => {
-    const { isOrdered = false, letters, level = 0 } = source?.list ?? {};
-    counted.length = item ? Math.min(counted.length, level + 1) : 0;
-    if (!item) return undefined;
-    const number = counted[level] ?? 0;
-    if (isOrdered && (letters || item.number !== number + 1)) return undefined;
-    if (isOrdered) counted[level] = item.number;
-    return {
-      bullet: { type: isOrdered ? "number" : "char" },
-      ...hangingAt(level, isOrdered ? -numberHang(size) : -BULLET_HANG),
-    };
-  };
-}
-
-/** Puts contents in the selection's place, each paragraph after the first like the one it is in. */
-export function withContents(state: EditorState, blocks: readonly Block[]): Transaction {
-  const typed = runToType(state);
-  const { field: _, ...here } = typed.look;
-  const apart = looksApart(blocks).map(name => plain[name]);
-  const around: Look = Object.assign(here, ...apart);
-  const run: RunAttrs = { ...typed, look: around };
-  const tr = state.tr.deleteSelection();
-  const { type, attrs } = tr.selection.$from.parent;
-  // Where a list goes on, it has its own numbers or signs.
-  const isInList = /char|number/.test(attrsOf(tr.selection.$from.parent).format.bullet?.type ?? "");
-  const formatOf = itemFormats(around.fontSize);
-  for (const [i, line] of linesOf(blocks).entries()) {
-    const { item, pieces } = line;
-    if (i) tr.split(tr.selection.from, 1, [{ type, attrs: { ...attrs, run } }]);
-    const { $from } = tr.selection;
-    const isNew = i > 0 || $from.parent.content.size === 0;
-    const format = isInList || !isNew ? undefined : formatOf(line);
-    if (format)
-      tr.setNodeAttribute($from.before(), "format", {
-        ...attrsOf($from.parent).format,
-        ...format,
-      });
-    const label = item && !isInList && !format ? piecesOf(`${item.label} `, run) : [];
-    const nodes = pieces.flatMap(piece =>
-      piecesOf(textOf(piece), { ...run, look: lookOf(piece, around) }),
-    );
-    for (const node of [...label, ...nodes]) tr.replaceSelectionWith(node, false);
-  }
-  return tr.setStoredMarks(piecesOf("x", run)[0]?.marks ?? null);
-}
-
 const schemes = {
   upperLetter: "alphaUcPeriod",
   lowerLetter: "alphaLcPeriod",
@@ -133,20 +99,15 @@ const schemes = {
   lowerRoman: "romanLcPeriod",
 } as const;
 
-/** The same as the paragraphs of a new text, whose letters have a given look. */
-export function slideParagraphs(blocks: readonly Block[], around: Look = {}): SlideParagraph[] {
+/** The formats of the items among the lines of a text, asked from line to line: its slide counts them by itself. */
+function itemFormats(size?: number): (line: Line) => Format | undefined {
   /** By its level: the list that goes on there, and the number with which its stretch begins. */
   const open: ({ list: List; startAt: number } | undefined)[] = [];
-  return linesOf(blocks).map(({ item, pieces, source }) => {
-    const { list, align, heading } = source ?? {};
-    const isBold = heading !== undefined;
-    const runs = pieces.flatMap((piece): TextRun[] => {
-      const text = textOf(piece);
-      return text ? [{ ...lookOf(piece, around), ...(isBold && { bold: true }), text }] : [];
-    });
+  return ({ item, source }) => {
+    const { list } = source ?? {};
     if (!item || !list) {
       open.length = 0;
-      return { runs, ...(align && { align }) };
+      return undefined;
     }
     const { level, isOrdered, letters } = list;
     open.length = level + 1;
@@ -155,12 +116,93 @@ export function slideParagraphs(blocks: readonly Block[], around: Look = {}): Sl
     open[level] = { list, startAt };
     const numType = letters ? schemes[letters] : "arabicPeriod";
     return {
-      runs,
-      ...hangingAt(level, -numberHang(around.fontSize)),
+      ...hangingAt(level, -numberHang(size)),
       bullet: isOrdered
         ? { type: "number", numType, ...(startAt > 1 && { startAt }) }
-        : { type: "char" },
+        : { type: "char", char: "•" },
     };
+  };
+}
+
+const numeralsOf = ({ numType = "" }: BulletSpec) => /^(?:alpha|roman)../.exec(numType)?.[0];
+
+/** How an item stands in a text; nothing where it takes the number or sign that the list there has for it. */
+function itemWithin({ bullet: around, level: from = 0 }: Format, item: Format): Format | undefined {
+  const { bullet, level = 0, indent = 0 } = item;
+  if (!bullet || !around || around.type === "none") return item;
+  const isAlike =
+    bullet.type === "char" ||
+    (around.type === "number" && numeralsOf(bullet) === numeralsOf(around));
+  if (isAlike && level === 0) return undefined;
+  return { ...item, ...hangingAt(Math.min(from + level, DEEPEST_LEVEL), indent) };
+}
+
+/** The last copy of a text here, and where that text is. */
+let copied: { readonly html: string; readonly text: string; readonly slice: Slice } | undefined;
+
+/** The text that is open, among the slides as they stand now; nothing in a master. */
+function textNow(): string | undefined {
+  const place = textPlaceIn(deck.now);
+  const text = place && typedInOf(place);
+  return text && JSON.stringify([text, deck.now.slides.map(({ durableId }) => durableId)]);
+}
+
+/** Puts words in the selection's place that come from the same text, with all of their looks. */
+function withOwnWords(state: EditorState, html: string): Transaction | undefined {
+  if (!copied || !html.includes(copied.html) || copied.text !== textNow()) return undefined;
+  const { slice } = copied;
+  const tr = state.tr.deleteSelection();
+  const { $from } = tr.selection;
+  tr.replaceSelection(slice);
+  if ($from.parent.content.size === 0 && slice.content.childCount > 1)
+    tr.setNodeMarkup($from.before(), null, slice.content.firstChild?.attrs);
+  return tr;
+}
+
+/**
+ * Puts contents in the selection's place, each paragraph after the first like the one it is in. By the HTML from which
+ * they were read, words of the same text are known again: these come back as they were.
+ */
+export function withContents(state: EditorState, blocks: readonly Block[], html = ""): Transaction {
+  const own = withOwnWords(state, html);
+  if (own) return own;
+  const typed = runToType(state);
+  const { field: _, ...here } = typed.look;
+  const apart = looksApart(blocks).map(name => plain[name]);
+  const around: Look = Object.assign(here, ...apart);
+  const run: RunAttrs = { ...typed, look: around };
+  const tr = state.tr.deleteSelection();
+  const { type, attrs } = tr.selection.$from.parent;
+  const formatOf = itemFormats(around.fontSize);
+  for (const [i, line] of linesOf(blocks).entries()) {
+    const { item, pieces } = line;
+    if (i) tr.split(tr.selection.from, 1, [{ type, attrs: { ...attrs, run } }]);
+    const { $from } = tr.selection;
+    const isNew = i > 0 || $from.parent.content.size === 0;
+    const here = attrsOf($from.parent).format;
+    const format = formatOf(line);
+    const own = format && itemWithin(here, format);
+    if (own && isNew) tr.setNodeAttribute($from.before(), "format", { ...here, ...own });
+    const label = item && own && !isNew ? piecesOf(`${item.label} `, run) : [];
+    const nodes = pieces.flatMap(piece =>
+      piecesOf(textOf(piece), { ...run, look: lookOf(piece, around) }),
+    );
+    for (const node of [...label, ...nodes]) tr.replaceSelectionWith(node, false);
+  }
+  return tr.setStoredMarks(piecesOf("x", run)[0]?.marks ?? null);
+}
+
+/** The same as the paragraphs of a new text, whose letters have a given look. */
+export function slideParagraphs(blocks: readonly Block[], around: Look = {}): SlideParagraph[] {
+  const formatOf = itemFormats(around.fontSize);
+  return linesOf(blocks).map(line => {
+    const { align, heading } = line.source ?? {};
+    const isBold = heading !== undefined;
+    const runs = line.pieces.flatMap((piece): TextRun[] => {
+      const text = textOf(piece);
+      return text ? [{ ...lookOf(piece, around), ...(isBold && { bold: true }), text }] : [];
+    });
+    return { runs, ...(formatOf(line) ?? (align && { align })) };
   });
 }
 
@@ -169,9 +211,10 @@ export const editsOfContents = (blocks: readonly Block[]): EditParagraph[] =>
   linesOf(blocks).map(({ item, pieces }) => {
     const label = item ? [{ text: `${item.label} `, link: null }] : [];
     const runs = pieces.map(piece => {
-      const { bold, italic, underline, strike, baseline = 0, color, highlight } = lookOf(piece, {});
+      const shown = lookOf(piece, {});
+      const { bold, italic, underline, strike, baseline = 0, color, highlight, hyperlink } = shown;
       const look = { bold, italic, underline, strike, baseline, color, highlight };
-      return { ...look, text: textOf(piece), link: linkOf(piece.look.link?.href) };
+      return { ...look, text: textOf(piece), link: linkOf(hyperlink) };
     });
     const written = [...label, ...runs];
     return { runs: written.length > 0 ? written : [{ text: "", link: null }] };
@@ -190,8 +233,13 @@ export function copiedFrom({ doc, selection }: EditorState): Readonly<Record<str
   });
   const [only, ...others] = paragraphs;
   const isPart = others.length === 0;
+  const html = isPart
+    ? runsHtml(only?.runs ?? [], nameOfSlide)
+    : paragraphsHtml(paragraphs, nameOfSlide);
+  const text = textNow();
+  copied = text ? { html, text, slice: doc.slice(selection.from, selection.to) } : undefined;
   return {
-    "text/html": isPart ? runsHtml(only?.runs ?? []) : paragraphsHtml(paragraphs),
+    "text/html": html,
     "text/plain": paragraphsText(isPart ? [{ runs: only?.runs ?? [] }] : paragraphs),
   };
 }

@@ -51,6 +51,8 @@ export function withFormat(state: EditorState, changes: (format: Format) => Form
 /** How far a list's numbers hang. A new bullet has only the room that a dot needs. */
 export const numberHang = (fontSize = 18) => Math.round(1.5 * fontSize) * EMU_PER_POINT;
 
+export const DEEPEST_LEVEL = 8;
+
 /** A list's margin steps with its level. */
 export function hangingAt(level: number, indent: number): Format {
   return { level, indent, marL: -indent * (level + 1) };

@@ -1,6 +1,6 @@
 /** From the deck's paragraphs to the editor's document, and back as edits that keep all they do not name. */
 import type { Node } from "prosemirror-model";
-import type { Paragraph, TextRun } from "../../../../main/deck/model/index.ts";
+import type { BulletSpec, Paragraph, TextRun } from "../../../../main/deck/model/index.ts";
 import type { EditParagraph, EditRun, LinkTarget } from "../../../../main/deck/writers/index.ts";
 import { attrsOf, type Look, type RunAttrs, runOf, schema } from "./schema.ts";
 
@@ -87,20 +87,31 @@ export function editsOf(doc: Node, present: readonly Paragraph[], known: Origins
       const srcRun = fits(sources[own]) ? own : sources.findIndex(fits);
       return { text, srcRun, ...differences(look, sources[srcRun]) };
     });
-    const { bullet: { type: bullet } = { type: "none" as const }, indent = 0 } = format;
+    const { bullet = { type: "none" }, indent = 0 } = format;
     return {
       srcPara,
       runs,
       align: format.align,
       level: format.level ?? 0,
-      ...(bullet !== (source.bullet?.type ?? "none") && {
-        bullet,
-        ...(bullet === "number" && indent < 0 && { bulletHangEmu: -indent }),
+      ...(!isLike(bullet, source.bullet) && {
+        bullet: bullet.type,
+        ...(!isUsual(bullet) && { bulletSpec: bullet }),
+        // A usual sign has the deck's own room.
+        ...((bullet.type === "number" || !isUsual(bullet)) &&
+          indent < 0 && { bulletHangEmu: -indent }),
       }),
     };
   });
   return { edits, origins, paragraphs };
 }
+
+/** The toolbar names only the kind. */
+const isUsual = (bullet: BulletSpec) => Object.keys(bullet).length === 1;
+
+const isLike = (bullet: BulletSpec, other: BulletSpec = { type: "none" }): boolean =>
+  bullet.type === other.type &&
+  (isUsual(bullet) ||
+    (["char", "numType", "startAt", "font"] as const).every(name => bullet[name] === other[name]));
 
 /** Its own place, if it can be: a text whose pieces all stay is patched, and not written anew. */
 function placeOf<Origin>(

@@ -1,0 +1,59 @@
+// @vitest-environment jsdom
+import { EditorState, TextSelection } from "prosemirror-state";
+import { expect, test, vi } from "vitest";
+import { paragraphsText } from "../../../../main/deck/writers/clip/html.ts";
+import { mergeEditParagraphs } from "../../../../main/deck/writers/text/merge.ts";
+import { readWords } from "../../common/copied/read-html.ts";
+import { deck } from "../deck/state.ts";
+import { copiedFrom, withContents } from "./contents.ts";
+import { documentOf, editsOf } from "./paragraphs.ts";
+
+vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
+
+const answers = `<p>Chọn</p><ol type="A"><li>một<li>hai</ol>`;
+const steps = `<ol><li>Câu<ol type="a"><li>x<li>y</ol><li>Câu</ol>`;
+const dots = "<ul><li>cha<ul><li>con</ul><li>mẹ</ul>";
+
+// biome-ignore format: a table
+test.each<[html: string, below: "none" | "char" | "number", lines: string]>([
+  [answers, "none", "Chọn|A. một|B. hai"],
+  [answers, "char", "• Chọn|A. một|B. hai"],
+  [answers, "number", "2. Chọn|A. một|B. hai"],
+  [steps, "none", "1. Câu|  a. x|  b. y|2. Câu"],
+  [steps, "number", "2. Câu|  a. x|  b. y|3. Câu"],
+  [dots, "char", "• cha|  • con|• mẹ"],
+  [`<ol start="3"><li>ba<li>bốn</ol>`, "none", "3. ba|4. bốn"],
+])("%s below an item of kind %s", (html, type, lines) => {
+  const present = [{ bullet: { type }, runs: [{ text: "Đề" }] }];
+  const { doc, origins } = documentOf([...present, { ...present[0], runs: [] }]);
+  const state = EditorState.create({ doc, selection: TextSelection.atEnd(doc) });
+  const pasted = state.apply(withContents(state, readWords(html).blocks)).doc;
+  const { paragraphs } = mergeEditParagraphs(present, editsOf(pasted, present, origins).edits);
+  const told = paragraphsText(paragraphs).split("\n").slice(1);
+  const shown = told.map((line, i) => {
+    const { bullet, level = 0 } = paragraphs[i + 1] ?? {};
+    return "  ".repeat(level) + (bullet?.type === "char" ? "• " : "") + line;
+  });
+  expect(shown.join("|")).toBe(lines);
+});
+
+test("words come back whole in their text, and keep their link to a slide wherever that has gone", () => {
+  const node = { type: "shape", sourceId: "e", durableId: "e", isText: true };
+  const slides = [
+    { durableId: "a", nodes: [node] },
+    ...["b", "c"].map(durableId => ({ durableId, nodes: [] })),
+  ];
+  deck.set({ slides, selection: { nodes: [node] } } as never);
+  const linked = { text: "xem", fontSize: 40, hyperlink: "slide:2" };
+  const { doc } = documentOf([{ runs: [linked, { text: " nhé", fontSize: 18 }] }]);
+  const [from, to] = [TextSelection.create(doc, 1, 4), TextSelection.atEnd(doc)];
+  const html = copiedFrom(EditorState.create({ doc, selection: from }))["text/html"] ?? "";
+  const state = EditorState.create({ doc, selection: to });
+  const pasted = () => {
+    const { doc } = withContents(state, readWords(html).blocks, html);
+    return doc.lastChild?.lastChild?.marks[0]?.attrs.look;
+  };
+  expect(pasted()).toMatchObject({ fontSize: 40, hyperlink: "slide:2" });
+  deck.set({ slides: slides.toReversed() } as never);
+  expect(pasted()).toMatchObject({ fontSize: 18, hyperlink: "slide:0" });
+});
