@@ -3,7 +3,7 @@ import { z } from "zod";
 import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
 import { type AgentTool, agentTool } from "../../common/index.ts";
-import { frameOf, selectedCells } from "../editing/cells.ts";
+import { frameOf, selectedCells, wholeRange } from "../editing/cells.ts";
 import { wordsIn } from "../editing/find.ts";
 import type { Looks } from "../showing/looks.ts";
 import { texts } from "../texts.ts";
@@ -46,7 +46,7 @@ function tellSelected(selection: Selection, looks: Looks): string {
   const { cells, depth } = selectedCells(selection) ?? {};
   const quoted = (text: string) => JSON.stringify(text.slice(0, MOST_SELECTED));
   if (!cells) {
-    const text = wordsIn(selection.$from.doc, selection, looks);
+    const text = wordsIn(selection.$from.doc, wholeRange(selection), looks);
     return text && `[The user has selected: ${quoted(text)}]`;
   }
   const { top, left, bottom, right } = frameOf(cells);

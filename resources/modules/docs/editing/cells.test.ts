@@ -43,6 +43,10 @@ function shown(table: Node): string {
   return table.children.map(row => seen(row).map(textOf).join("")).join(" ");
 }
 
+/** The same of a document, with its paragraphs. */
+const allOf = (parent: Node): string =>
+  parent.children.map(one => (one.isTextblock ? one.textContent : shown(one))).join("|");
+
 /** Selects from one letter to another. */
 function select(change: Transaction, letters: string): Transaction {
   const places = Array.from(letters, letter => {
@@ -79,4 +83,23 @@ test.each<[what: string, rows: string, selected: string, change: (tr: Transactio
   const inRoom = agreedSteps(doc, JSON.parse(JSON.stringify(next.steps))).doc;
   expect(JSON.stringify(inRoom)).toBe(JSON.stringify(next.doc));
   expect(shown(next.doc.firstChild?.firstChild as Node)).toBe(after);
+});
+
+// biome-ignore format: a table
+test.each([
+  ["from a cell to the text below", "fy", "x|abc|y|jk lm|z", "def ghi|", "x|abc||def ghi|y|jk lm|z"],
+  ["from the text above to a cell", "xd", "|ghi|y|jk lm|z", "x|abc def", "x|abc def||ghi|y|jk lm|z"],
+  ["from the first row on", "by", "x|y|jk lm|z", "abc def ghi|", "x|abc def ghi|y|jk lm|z"],
+  ["from one table to the next", "ek", "x|abc||lm|z", "def ghi|y|jk", "x|abc||def ghi|y|jk||lm|z"],
+])("rows are selected whole %s", async (_, selected, after, copied, pastedBack) => {
+  const paper = ["x", "abc def ghi", "y", "jk lm", "z"].map(text => text.length > 1 ? tableOf(text) : p(say(text)));
+  const { doc, source } = await readSource(await smallDocx(paper.join("")));
+  const { tr: next } = EditorState.create({ doc });
+  const slice = sliceOf(select(next, selected).selection, source);
+  expect(allOf(doc.copy(slice.content))).toBe(copied);
+  deleteSelected(next);
+  next.doc.check();
+  expect(allOf(next.doc.firstChild as Node)).toBe(after);
+  expect(agreedSteps(doc, JSON.parse(JSON.stringify(next.steps))).doc.eq(next.doc)).toBe(true);
+  expect(allOf(putSlice(next, slice, source).doc.firstChild as Node)).toBe(pastedBack);
 });

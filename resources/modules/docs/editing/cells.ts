@@ -1,6 +1,6 @@
 /**
  * What is selected in a table. A selection whose ends lie in two cells of one table means the cells between them, by rows
- * and columns: whatever works on what is selected asks here.
+ * and columns; one that goes on outside the table means whole rows. Whatever works on what is selected asks here.
  */
 import type { Node, ResolvedPos } from "prosemirror-model";
 import type { Selection } from "prosemirror-state";
@@ -52,8 +52,42 @@ export function selectedCells({ $anchor, $head }: Selection): SelectedCells | un
   const [one, other] = [cellAround($anchor, depth), cellAround($head, depth)];
   if (!one || !other) return undefined;
   const { grid, table, start } = one;
-  return { grid, table, start, depth, cells: cellsBetween(grid, one.cell, other.cell) };
+  return { grid, table, start, depth, cells: withMerged(grid, [one.cell, other.cell]) };
 }
+
+interface Rows extends Range, Pick<CellPlace, "start"> {
+  readonly cells: readonly Cell[];
+}
+
+/** At one end of a selection: the rows of the table that this end is in and the other is not. */
+function rowsAt($end: ResolvedPos, $other: ResolvedPos): Rows | undefined {
+  let depth = $end.sharedDepth($other.pos) + 1;
+  while (depth < $end.depth && $end.node(depth).type !== nodes.table) depth++;
+  const { cell, grid, start } = (depth < $end.depth && cellAround($end, depth + 2)) || {};
+  if (!cell || !grid || start === undefined) return undefined;
+  const isDown = $other.pos > $end.pos;
+  const cells = withMerged(
+    grid,
+    grid.cells.filter(({ row, height }) =>
+      isDown ? row + height > cell.row : row < cell.row + cell.height,
+    ),
+  );
+  const { top, bottom } = frameOf(cells);
+  const isWhole = cells.length === grid.cells.length;
+  const $start = $end.doc.resolve(start);
+  return {
+    cells,
+    start,
+    from: isWhole ? start - 1 : $start.posAtIndex(top),
+    to: isWhole ? $end.after(depth) : $start.posAtIndex(bottom),
+  };
+}
+
+/** All from one end to the other, for a selection that is not one of cells. */
+export const wholeRange = ({ $from, $to }: Selection): Range => ({
+  from: rowsAt($from, $to)?.from ?? $from.pos,
+  to: rowsAt($to, $from)?.to ?? $to.pos,
+});
 
 /** The rows and columns that some cells cover together; the ends are not among them. */
 export const frameOf = (cells: readonly Cell[]) => ({
@@ -63,9 +97,9 @@ export const frameOf = (cells: readonly Cell[]) => ({
   right: Math.max(...cells.map(({ column, width }) => column + width)),
 });
 
-/** A merged cell comes whole, with the rows and columns that it covers. */
-function cellsBetween({ cells }: Grid, one: Cell, other: Cell): Cell[] {
-  let found = [one, other];
+/** The cells between some. A merged one comes whole, with the rows and columns that it covers. */
+function withMerged({ cells }: Grid, some: readonly Cell[]): readonly Cell[] {
+  let found = some;
   for (let before = 0; before < found.length; ) {
     before = found.length;
     const { top, left, bottom, right } = frameOf(found);
@@ -77,13 +111,22 @@ function cellsBetween({ cells }: Grid, one: Cell, other: Cell): Cell[] {
   return found;
 }
 
+const contentOf = (start: number, { offset, node }: Cell): Range => ({
+  from: start + offset + 1,
+  to: start + offset + node.nodeSize - 1,
+});
+
 /** The stretches of text that are selected: the content of each cell, or else one from end to end. */
 export function selectedRanges(selection: Selection): readonly Range[] {
-  const { start, cells } = selectedCells(selection) ?? {};
-  return start === undefined || !cells
-    ? [selection]
-    : cells.map(({ offset, node }) => ({
-        from: start + offset + 1,
-        to: start + offset + node.nodeSize - 1,
-      }));
+  const { start = 0, cells } = selectedCells(selection) ?? {};
+  return cells?.map(cell => contentOf(start, cell)) ?? [wholeRange(selection)];
+}
+
+/** The contents of all cells that are selected as such, and not as a stretch of text. */
+export function wholeCells(selection: Selection): readonly Range[] {
+  const { $from, $to } = selection;
+  const found = selectedCells(selection);
+  return [...(found ? [found] : [rowsAt($from, $to), rowsAt($to, $from)])].flatMap(
+    some => some?.cells.map(cell => contentOf(some.start, cell)) ?? [],
+  );
 }

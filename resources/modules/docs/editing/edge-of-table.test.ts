@@ -2,7 +2,7 @@ import { EditorState, TextSelection } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { p, say, smallDocx, tbl, tc, tr } from "../../../../main/docx/testing.ts";
 import { readSource } from "../model/source.ts";
-import { selectedCells } from "./cells.ts";
+import { selectedRanges } from "./cells.ts";
 import { upToEdge } from "./edge-of-table.ts";
 
 const rows = ["abc", "def", "ghi"].map(row => tr(...Array.from(row, one => tc(p(say(one))))));
@@ -13,7 +13,8 @@ test.each([
   ["the line below several columns", "bf", "by", "bcefhi"],
   ["the line above", "he", "hx", "beh"],
   ["text further on", "be", "bz", undefined],
-  ["the line below one row", "gh", "gy", undefined],
+  ["the line below one row", "gh", "gy", "gh"],
+  ["the line below one cell", "hh", "hy", "h"],
 ])("a drag that reaches %s", async (_, before, now, cells) => {
   const { doc } = await readSource(await smallDocx(paper));
   const select = (letters: string) => {
@@ -30,8 +31,8 @@ test.each([
   const kept = upToEdge(select(now), select(before));
   const selected =
     kept &&
-    selectedCells(kept)
-      ?.cells.map(({ node }) => node.textContent)
+    selectedRanges(kept)
+      .map(({ from, to }) => doc.textBetween(from, to))
       .join("");
   expect(selected).toBe(cells);
 });

@@ -5,7 +5,7 @@
 import { Plugin, Selection, TextSelection } from "prosemirror-state";
 import { cellAround, selectedCells } from "./cells.ts";
 
-/** The cells up to the edge of the table, for a selection of several rows that ends in the paragraph beside it. */
+/** What is selected up to the edge of the table, for a selection that ends in the paragraph beside it. */
 export function upToEdge(selection: Selection, before: Selection): Selection | undefined {
   const { $anchor, $head } = selection;
   const around = cellAround($anchor);
@@ -15,15 +15,15 @@ export function upToEdge(selection: Selection, before: Selection): Selection | u
   const $edge = $anchor.doc.resolve(isBelow ? $anchor.after(depth - 2) : start - 1);
   const beside = isBelow ? $edge.nodeAfter : $edge.nodeBefore;
   const isBeside = beside?.isTextblock && Math.abs($head.pos - $edge.pos) < beside.nodeSize;
+  if (!isBeside) return undefined;
   const row = isBelow ? grid.places.length - 1 : 0;
-  const isInRow = row >= cell.row && row < cell.row + cell.height;
-  if (!isBeside || isInRow) return undefined;
   const last =
     before.$head.sharedDepth($anchor.pos) >= depth - 2 && cellAround(before.$head, depth);
   const column = last && last.start === start ? last.cell.column : cell.column;
   const target = grid.places[row]?.[column] ?? grid.places[row]?.findLast(Boolean);
-  const found =
-    target && Selection.findFrom($anchor.doc.resolve(start + target.offset + 1), 1, true);
+  if (!target) return undefined;
+  const edge = start + target.offset + (isBelow ? target.node.nodeSize - 1 : 1);
+  const found = Selection.findFrom($anchor.doc.resolve(edge), isBelow ? -1 : 1, true);
   return found ? TextSelection.between($anchor, found.$head) : undefined;
 }
 

@@ -15,7 +15,7 @@ import { nodes, rPrOf } from "../model/schema.ts";
 import { additionsTo } from "../paging/labels.ts";
 import type { Looks } from "../showing/looks.ts";
 import { texts } from "../texts.ts";
-import { selectedCells } from "./cells.ts";
+import { selectedRanges } from "./cells.ts";
 import { pictureIdsIn } from "./parcel.ts";
 
 /** What the page shows before the items of lists, by their attributes: pieces of a paragraph have the same. */
@@ -28,7 +28,7 @@ export function labelsIn(selection: Selection, looks: Looks): Labels {
   const labels = new Map<Node["attrs"], string>();
   for (const { from, attrs } of additionsTo(doc, looks))
     if (attrs["data-label"]) labels.set(doc.nodeAt(from)?.attrs ?? {}, attrs["data-label"]);
-  if ($from.parentOffset > 0 && !selectedCells(selection)) labels.delete($from.parent.attrs);
+  if ((selectedRanges(selection)[0]?.from ?? 0) > $from.start()) labels.delete($from.parent.attrs);
   return labels;
 }
 

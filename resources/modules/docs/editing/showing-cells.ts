@@ -1,20 +1,16 @@
 import { Plugin, TextSelection } from "prosemirror-state";
 import { Decoration, DecorationSet } from "prosemirror-view";
-import { selectedCells, selectedRanges } from "./cells.ts";
+import { selectedCells, selectedRanges, wholeCells } from "./cells.ts";
 
 /** Shows which cells are selected: the browser would mark all the text between the first and the last. */
 export const showingCells = new Plugin({
   props: {
     attributes: ({ selection }) => ({ class: selectedCells(selection) ? "has-cells" : "" }),
     decorations({ selection, doc }) {
-      const { start, cells } = selectedCells(selection) ?? {};
-      if (start === undefined || !cells) return null;
       const shown = { class: "selected-cell", role: "gridcell", "aria-selected": "true" };
       return DecorationSet.create(
         doc,
-        cells.map(({ offset, node }) =>
-          Decoration.node(start + offset, start + offset + node.nodeSize, shown),
-        ),
+        wholeCells(selection).map(({ from, to }) => Decoration.node(from - 1, to + 1, shown)),
       );
     },
     handleDOMEvents: {

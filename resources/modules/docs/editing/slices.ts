@@ -5,8 +5,8 @@ import { withWholeFields } from "../model/fields.ts";
 import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
-import { selectedCells } from "./cells.ts";
-import { deleteSelected, wholeRange } from "./deleting.ts";
+import { selectedCells, wholeRange } from "./cells.ts";
+import { deleteSelected } from "./deleting.ts";
 import { fillCells, wordsOfCell } from "./filling.ts";
 import { blankLine, withRoomAround } from "./insert.ts";
 import { tableOf } from "./table-parts.ts";
@@ -37,31 +37,15 @@ export function sliceOf(selection: Selection, source: Source): Slice {
     parent.forEach((node, offset) => {
       const [pos, end] = [start + offset, start + offset + node.nodeSize];
       if (end <= from || pos >= to) return;
-      if (node.isTextblock)
-        blocks.push(
-          node.cut(Math.max(0, from - pos - 1), Math.min(node.content.size, to - pos - 1)),
-        );
-      else if (node.type === nodes.section) blocks.push(...blocksIn(node, pos + 1));
-      else blocks.push(pos >= from && end <= to ? node : rowsIn(node, pos + 1));
+      if (node.type === nodes.section) {
+        blocks.push(...blocksIn(node, pos + 1));
+        return;
+      }
+      const part = node.cut(Math.max(0, from - pos - 1), Math.min(node.content.size, to - pos - 1));
+      const isPartOfTable = part !== node && node.type === nodes.table;
+      blocks.push(isPartOfTable ? withLooks(part, source.context) : part);
     });
     return blocks;
-  }
-
-  function rowsIn(table: Node, start: number): Node {
-    const rows: Node[] = [];
-    table.forEach((row, offset) => {
-      const cells: Node[] = [];
-      let selected = 0;
-      row.forEach((cell, inner) => {
-        const inside = start + offset + inner + 2;
-        const isSelected = inside <= to && inside + cell.content.size >= from;
-        const blocks = isSelected ? blocksIn(cell, inside) : [];
-        cells.push(cell.copy(Fragment.from(blocks.length > 0 ? blocks : nodes.paragraph.create())));
-        if (isSelected) selected++;
-      });
-      if (selected > 0) rows.push(row.copy(Fragment.from(cells)));
-    });
-    return withLooks(table.copy(Fragment.from(rows)), source.context);
   }
 
   let depth = $from.sharedDepth($to.pos);
@@ -80,21 +64,19 @@ export function putSlice(tr: Transaction, slice: Slice, source: Source): Transac
 }
 
 /**
- * At the start of a line, paragraphs go above it, and only the text behind the last of them joins it: a question that is
- * put before another keeps its number and its look, and so does the other one.
+ * At the start of a line, paragraphs and tables go above it, and only the text behind the last of them joins it: a
+ * question that is put before another keeps its number and its look, and so does the other one.
  */
-function putAbove(
-  tr: Transaction,
-  { content, openStart, openEnd }: Slice,
-): Transaction | undefined {
+function putAbove(tr: Transaction, { content, openEnd }: Slice): Transaction | undefined {
   const { parent, parentOffset, pos } = tr.selection.$from;
-  const { firstChild: first, lastChild: last } = content;
-  const areParagraphs = first?.isTextblock && last?.isTextblock && first !== last;
-  if (!areParagraphs || !openStart || !openEnd || !parent.isTextblock || parentOffset > 0)
-    return undefined;
+  const { lastChild: last } = content;
+  if (!last?.isBlock || !parent.isTextblock || parentOffset > 0) return undefined;
+  const text = openEnd > 0 ? last.content : undefined;
+  const above = text ? content.cut(0, content.size - last.nodeSize) : content;
+  if (above.size === 0) return undefined;
   // An empty line gives way to what has words.
-  if (parent.content.size === 0 && last.content.size > 0) return undefined;
-  return tr.insert(pos, last.content).insert(pos - 1, content.cut(0, content.size - last.nodeSize));
+  if (parent.content.size === 0 && text?.size !== 0) return undefined;
+  return (text ? tr.insert(pos, text) : tr).insert(pos - 1, above);
 }
 
 /** Tables at the ends of a slice go before, or behind, the paragraph of the caret. One that is empty gives way. */
