@@ -355,7 +355,7 @@ test("arrows lead from cell to cell at the edge of their texts, and keep to thei
 });
 
 test("what a command has made has the keyboard, from wherever it was called and however soon one types on", async () => {
-  const { page, keyboard, slide, lines } = await openSlides(app);
+  const { page, keyboard, slide, lines, slideCount } = await openSlides(app);
   const strip = page.getByRole("listbox");
   const notes = page.getByLabel("Ghi chú cho người trình bày");
   const fromForm = (menu: string, label: string) => async () => {
@@ -392,6 +392,22 @@ test("what a command has made has the keyboard, from wherever it was called and 
       await expect.poll(() => place.evaluate(one => one.matches(":focus"))).toBe(true);
     }
   expect(await notes.inputValue()).toBe("");
+
+  const shown = () => strip.getByRole("option", { selected: true }).getAttribute("id");
+  for (const [key, words] of [
+    ["ArrowUp", ["g"]],
+    ["Delete", []],
+  ] as const) {
+    const count = (await slideCount()) + 1;
+    await choose(page, "Trang", "Trang trống");
+    await expect.poll(slideCount).toBe(count);
+    const place = await shown();
+    await strip.focus();
+    for (const one of ["Control+v", key]) await keyboard.press(one);
+    await expect.poll(() => slide.evaluate(one => one.matches(":focus"))).toBe(true);
+    await expect.poll(lines).toEqual(words);
+    expect([await shown(), await slideCount()]).toEqual([place, count]);
+  }
 });
 
 test("an invited colleague catches up with what is not saved yet, and both edit one deck", async () => {

@@ -1,7 +1,9 @@
 /** Which pane has the keyboard, or gets it back after a menu, a form or a show. */
 import { earlyDocument } from "../../../../ui/early-field.ts";
+import { withPress } from "../../../../ui/early-keys.ts";
 import { type } from "../../common/early-typing.ts";
 import { Store } from "../../common/store.ts";
+import { inTurn, isChanging } from "./changes.ts";
 import { isTyping } from "./draft.ts";
 import { type DeckState, deck, indexOfSlide } from "./state.ts";
 
@@ -32,6 +34,22 @@ export function focusPane(): void {
 
 /** A small picture is there before the window's dialog, in which it was chosen, has given the keyboard back. */
 const isWithNone = () => document.activeElement === document.body;
+
+/**
+ * Keeps a press that would act on what is selected while something that will be is still being made, such as what was
+ * just pasted: it would lead to another slide, or delete this one.
+ */
+export function pressLater(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, altKey, target } = event;
+  const isForSelection =
+    /^(Arrow\w+|Delete|Backspace)$/.test(key) && !ctrlKey && !metaKey && !altKey;
+  const isOnPane = (target as Element).matches(`${panes.slide}, ${panes.strip}`);
+  if (!isForSelection || !isOnPane || !isChanging() || deck.now.selection.nodes.length > 0) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const press = withPress("", event) ?? "";
+  void inTurn(() => {}).then(() => type(press, true));
+}
 
 /**
  * For a command that begins now. When it has made something, and the user has not gone elsewhere since, what it made
