@@ -382,3 +382,22 @@ test.each([
     expect(shown(session, places.join(" "))).toEqual(below);
   },
 );
+
+test.each([
+  ["typed at the end", 5, "=D4+B5-C5", { A1: "=SUM(Quy!B3:B5)", B1: "=Quy!D5", B3: "=Quy!D4" }],
+  ["put in below the opening balance", 3, "=D2+B3-C3", { A1: "=SUM(Quy!B3:B5)", B1: "=Quy!D5" }],
+])("an entry that is %s counts in what other sheets show", async (_, row, balance, shows) => {
+  const rows =
+    "Nội dung | Thu | Chi | Tồn\nĐầu kỳ | | | 900\nQuỹ | 5 | | =D2+B3-C3\nPhấn | | 3 | =D3+B4-C4";
+  const others = { A1: "=SUM(Quy!B3:B4)", B1: "=Quy!D4", A3: "Tồn tháng 9", B3: "=Quy!D4" };
+  const session = new Session(await openBook(host, { Quy: cellsOf(rows), Tong: others }));
+  if (row < 5)
+    await session.changeBook((book, sheet) =>
+      shiftLines(book, sheet, { kind: "insert-rows", index: row - 1, count: 1 }),
+    );
+  for (const [column, text] of Object.entries({ A: "Giấy vụn", B: "7", D: balance }))
+    await session.changeCells((sheet, _, book) =>
+      typeInto(book, sheet, at(`${column}${row}`), text),
+    );
+  expect(shown(session, Object.keys(shows).join(" "), 1)).toEqual(Object.values(shows));
+});

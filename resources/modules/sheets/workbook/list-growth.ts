@@ -13,7 +13,7 @@ import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
 import { loadFormulas } from "./formulas.ts";
 import { type List, listAt } from "./list.ts";
 import { isEmpty, isPutIn, type Line, linesOf, saysWords } from "./list-lines.ts";
-import { isRead, isReadTo } from "./list-readers.ts";
+import { isRead, readRows } from "./list-readers.ts";
 import { isNewBelowNames, isTotalBelow, listRows } from "./list-rows.ts";
 import { saysTotal } from "./list-words.ts";
 import {
@@ -42,12 +42,13 @@ export async function withListsGrown(before: Book, after: Book): Promise<Book> {
     );
     const touched = filled.filter(rows => !isWithinList(old, sheet, rows));
     if (!touched.length && !entries.length) continue;
-    await Promise.all([sheet.file.loadAll(), loadFormulas(after)]);
-    const counted = entries.reduce(
-      (now, { rows, column }) => withEntriesCounted(now, rows, column),
-      sheet,
+    // Other sheets may show the balance to which entries are added.
+    const others = entries.length ? after.sheets.filter(({ file }) => !file.isVast) : [sheet];
+    await Promise.all([...others.map(({ file }) => file.loadAll()), loadFormulas(after)]);
+    book = entries.reduce(
+      (now, { rows, column }) => withEntriesCounted(now, sheet.id, rows, column),
+      book,
     );
-    book = withSheet(book, counted);
     const changes = touched.flatMap(rows => [
       ...tableChanges(old, sheet, rows),
       ...listChanges(after, old, sheet, rows),
@@ -149,7 +150,8 @@ function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Jo
   const [was, is] = [old, sheet].map(
     one => above && settledRows(book, one, listAt(book, one, rangeBetween(above)).rows),
   );
-  if (was && is && is.startRow === was.startRow && isReadTo(book, old, was, "endRow")) {
+  const read = was && readRows(book, old, was, "endRow");
+  if (read && is?.startRow === was.startRow) {
     // A formula alone may be a total, whose result is not there yet.
     const isWritten = linesOf(sheet, is)
       .at(start)
@@ -161,10 +163,10 @@ function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Jo
         isPutIn(sheet, row) || (!!wasNamed && !isRead(book, old, row, was));
       let last = Math.min(is.endRow, end);
       while (last < is.endRow && mayFollow(last + 1)) last++;
-      return [changeOf(old, "take-rows", was.endRow + 1, last - was.endRow, was)];
+      return [changeOf(old, "take-rows", was.endRow + 1, last - was.endRow, read)];
     }
     if (was.endRow === start && is.endRow === start - 1 && isTotal(sheet, was, start))
-      return [changeOf(old, "give-rows", start, 1, was)];
+      return [changeOf(old, "give-rows", start, 1, read)];
   }
   const below = nearestFilled(old, end + 1, column);
   const [had, has] = [old, sheet].map(one => below && listWith(book, one, below));
@@ -176,9 +178,8 @@ function listChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Jo
   // Only the headings hold a list together in which a column is still empty.
   const { startColumn, endColumn } = has.rows;
   const rows = { ...had.rows, startColumn, endColumn };
-  return rows.startRow === end + 1 && first <= end && isReadTo(book, old, rows, "startRow")
-    ? [changeOf(old, "take-rows", first, end - first + 1, rows)]
-    : [];
+  const readBelow = first <= end && readRows(book, old, rows, "startRow", end + 1);
+  return readBelow ? [changeOf(old, "take-rows", first, end - first + 1, readBelow)] : [];
 }
 
 /** The rows of a list without names at its end that stand alone so far, and are not read: notes begin like that too. */

@@ -118,20 +118,32 @@ function namedRows(formula: string, named: ReadonlyMap<string, CellRange>): Cell
   return words?.flatMap(word => named.get(word) ?? []) ?? [];
 }
 
-/** Whether anything in a workbook reads all rows of a list, and none below them, or none above. */
-export function isReadTo(
+/**
+ * The rows of a list that anything in a workbook reads all of, and none below them, or none above: from `start` on, where
+ * nothing to read stands in the rows before that, as beside an opening balance.
+ */
+export function readRows(
   book: Book,
   sheet: Sheet,
   rows: CellRange,
   end: "startRow" | "endRow",
-): boolean {
-  const isMeant = (read: CellRange) =>
-    read.startRow <= rows.startRow &&
-    read.endRow >= rows.endRow &&
-    read[end] === rows[end] &&
-    read.startColumn <= rows.endColumn &&
-    read.endColumn >= rows.startColumn;
-  return readersOf(book, sheet).some(isMeant);
+  start = rows.startRow,
+): CellRange | undefined {
+  const hasNothingAbove = ({ startRow, startColumn, endColumn }: CellRange) =>
+    numbers(rows.startRow, startRow - 1).every(row =>
+      numbers(startColumn, endColumn).every(column => !isFilled(sheet, { row, column })),
+    );
+  const found = readersOf(book, sheet).filter(
+    read =>
+      read.endRow >= rows.endRow &&
+      read.startRow <= rows.endRow &&
+      (end === "endRow" ? read.endRow === rows.endRow : read.startRow === start) &&
+      read.startColumn <= rows.endColumn &&
+      read.endColumn >= rows.startColumn &&
+      hasNothingAbove(read),
+  );
+  const starts = found.map(read => Math.max(read.startRow, rows.startRow));
+  return found.length ? { ...rows, startRow: Math.max(...starts) } : undefined;
 }
 
 /** Whether formulas, names or charts read a row of some columns as one of several. */

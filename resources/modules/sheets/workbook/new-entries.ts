@@ -2,13 +2,21 @@
  * Entries that are put into a cash book count in its balance: what went on from the entry before them goes on from the last
  * of them. So do running numbers.
  */
+import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { translateFormula } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { formulaCells, holding, type PlacedCell, withCells } from "./cells.ts";
-import type { Sheet } from "./model.ts";
+import { cellAt, formulaCells, holding, type PlacedCell, valueAt, withCells } from "./cells.ts";
+import { formatValue } from "./input.ts";
+import { type Book, type CellPosition, type Sheet, withSheet } from "./model.ts";
 import { numbers } from "./ranges.ts";
 import { areAlike, formulaAt } from "./removed-rows.ts";
 import { readingRows, readsOf } from "./rows-read.ts";
+import { sheetIn } from "./showings.ts";
+import { styleOf } from "./styles.ts";
+
+/** "Tháng 9", "Quý I", "HK2" */
+const period =
+  /(?<!\p{L})(?:tháng|quý|kỳ|hk|tuần|năm|t|month|quarter|term|week|year|q)[\s.]*(?:\d|[IVX]+(?!\p{L}))/iu;
 
 /** The columns in which rows that a step has filled go on from the row above them, and did not before. */
 export function columnsGoingOn(old: Sheet, sheet: Sheet, { start, end }: Span): number[] {
@@ -22,21 +30,69 @@ export function columnsGoingOn(old: Sheet, sheet: Sheet, { start, end }: Span): 
   );
 }
 
-/** The sheet with its running column going on over new rows, to the next entry or to the closing balance. */
-export function withEntriesCounted(sheet: Sheet, { start, end }: Span, column: number): Sheet {
+/**
+ * The workbook with a running column of the sheet `id` going on over new rows, to the next entry or to all that shows its
+ * closing balance.
+ */
+export function withEntriesCounted(
+  book: Book,
+  id: string,
+  { start, end }: Span,
+  column: number,
+): Book {
+  const sheet = sheetIn(book, id);
   const above = start - 1;
-  const readers = formulaCells(sheet).flatMap(([place, cell]): PlacedCell[] => {
-    const { formula = "", value, arraySize } = cell;
-    if (place.row <= end || arraySize) return [];
-    const next = readingRows(formula, sheet, sheet, ({ row, columns }) =>
-      row.index === above && !row.fixed && columns === `${column}` ? end : undefined,
-    );
-    return next === formula ? [] : [[place, holding(cell, { value, formula: next })]];
-  });
+  const readersIn = (home: Sheet): PlacedCell[] => {
+    const cells = formulaCells(home);
+    const all = new Set(cells.map(([, { formula }]) => formula));
+    return cells.flatMap(([place, cell]): PlacedCell[] => {
+      const { formula = "", value, arraySize } = cell;
+      const isEntry = home === sheet && place.row >= above && place.row <= end;
+      const reading = (entry: number) =>
+        readingRows(formula, home, sheet, ({ row, columns }) =>
+          row.index === above && columns === `${column}` && (row.fixed || !isEntry)
+            ? entry
+            : undefined,
+        );
+      const next = reading(end);
+      // A list may show the balance of each entry.
+      const isOther = arraySize || next === formula || all.has(reading(above - 1));
+      return isOther ? [] : [[place, holding(cell, { value, formula: next })]];
+    });
+  };
+  const own = readersIn(sheet);
   const like = translateFormula(formulaAt(sheet, end, column) ?? "", 1, 0);
-  const entry = readers.filter(
+  const entry = own.filter(
     ([place, { formula }]) => place.row === end + 1 && place.column === column && formula === like,
   );
-  const isLast = !entry.length && areAlike(sheet, column, above, start);
-  return withCells(sheet, isLast ? readers : entry);
+  if (entry.length || !areAlike(sheet, column, above, start))
+    return withSheet(book, withCells(sheet, entry));
+  // What is typed below the last entry of a month may be of the next one.
+  const isSame = own.some(([{ row }]) => row > end) || areOfOneMonth(book, sheet, above, end);
+  return book.sheets.reduce((now, home) => {
+    const readers = home === sheet ? own : readersIn(home);
+    const meant = readers.filter(([place]) => isSame || !period.test(captionOf(home, place)));
+    return withSheet(now, withCells(home, meant));
+  }, book);
+}
+
+function areOfOneMonth(book: Book, sheet: Sheet, above: number, below: number): boolean {
+  const monthIn = (row: number, column: number) => {
+    const cell = cellAt(sheet, { row, column });
+    const isDated = !!cell && isDay(styleOf(book, cell).numberFormat ?? "");
+    return isDated ? formatValue(book, cell.value, "yyyy-mm") : "";
+  };
+  return numbers(0, sheet.extent.columns - 1).some(column => {
+    const month = monthIn(above, column);
+    return month !== "" && month === monthIn(below, column);
+  });
+}
+
+/** The words nearest to a cell, before it and above it. */
+function captionOf(sheet: Sheet, { row, column }: CellPosition): string {
+  const before = numbers(0, column - 1).map(at => valueAt(sheet, { row, column: at }));
+  const over = numbers(0, row - 1).map(at => valueAt(sheet, { row: at, column }));
+  return [before, over]
+    .map(values => values.findLast(value => typeof value === "string" && value !== "") ?? "")
+    .join("\n");
 }
