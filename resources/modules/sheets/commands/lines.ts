@@ -11,6 +11,7 @@ import { changeLines } from "../workbook/lines.ts";
 import { layoutOf } from "../workbook/model.ts";
 import { isWholeColumns, isWholeRows } from "../workbook/ranges.ts";
 import { removeLines, type Shifting, shiftLines, shownLines } from "../workbook/structure.ts";
+import { requireColumnsAlone } from "../workbook/taken-columns.ts";
 import { refusal } from "../workbook/texts.ts";
 
 const texts = textsOf({
@@ -51,8 +52,10 @@ export function lineCommands(session: Session): { everyday: Command[]; others: E
     session.changeSheet(sheet => operations.reduce(changeLines, sheet));
   const remove = (axis: Axis) =>
     session.changeBook((book, sheet) => {
-      if (axis === "row") requireRowsAlone(book, sheet, shownLines(sheet, axis, rows), range);
-      return removeLines(book, sheet, axis, axis === "row" ? rows : columns);
+      const span = axis === "row" ? rows : columns;
+      const requireAlone = axis === "row" ? requireRowsAlone : requireColumnsAlone;
+      requireAlone(book, sheet, shownLines(sheet, axis, span), range);
+      return removeLines(book, sheet, axis, span);
     });
   const move = async (step: 1 | -1) => {
     const { index, count } = block("row");
@@ -63,7 +66,11 @@ export function lineCommands(session: Session): { everyday: Command[]; others: E
     if (!by) return;
     const before = step < 0 ? neighbour : neighbour + 1;
     const { steps } = book;
-    await shift({ kind: "move-rows", index, count, before });
+    const passed = { start: Math.min(index, before), end: Math.max(rows.end, before - 1) };
+    await session.changeBook((book, sheet) => {
+      requireRowsAlone(book, sheet, shownLines(sheet, "row", passed), range, "movesBeside");
+      return shiftLines(book, sheet, { kind: "move-rows", index, count, before });
+    });
     // She may have been asked, and said no.
     if (session.book.steps === steps) return;
     session.select(

@@ -36,6 +36,15 @@ test.each([
   ["a pupil of another class", otherClass, "C4", "“My” (E4:G4)"],
   ["nobody, where that class has ended", otherClass, "C6", undefined],
   [
+    "one of as many subjects, which are counted in the list",
+    besidePupils(
+      "Môn | Số",
+      ..."ABCDEG".split("").map((name, i) => `Môn ${name} | =COUNTIF($B$2:$B$7,E${i + 2})`),
+    ),
+    "A3",
+    "“Môn B” (E3:F3)",
+  ],
+  [
     "no remark on the pupil herself",
     besidePupils("", "", "nghỉ học", "", "chuyển đến"),
     "A3",

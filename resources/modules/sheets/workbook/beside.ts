@@ -1,31 +1,45 @@
 /** What stands in the same rows as a list, and is none of it: a line of statistics, or a row of another list. */
-import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
+import {
+  compactRangeRef,
+  isSameSheet,
+  mapReferences,
+  rangesOverlap,
+} from "../../../../main/workbook/references/index.ts";
 import { sumsUp } from "./alike.ts";
 import { isFilled, mergeAt, valueAt } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
 import { type List, listAt } from "./list.ts";
 import { type Entry, kindOf, type Lines, linesOf } from "./list-lines.ts";
 import type { Book, CellRange, Sheet } from "./model.ts";
-import { heightOf, isWholeRows, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
+import {
+  heightOf,
+  isWholeRows,
+  numbers,
+  parseArea,
+  placesIn,
+  rangeBetween,
+  widthOf,
+} from "./ranges.ts";
 import { readsOf } from "./rows-read.ts";
 
 const MOST_NAMED = 40;
 
-/** A list, and its cells in the rows in question. */
-interface Part {
+/** A list, and its cells in the rows or columns in question. */
+export interface Part {
   readonly list: List;
   readonly cells: CellRange;
 }
 
 /**
- * Asks the user before rows are deleted that hold more than she means. `selection`: by its columns she means one of
- * several lists there.
+ * Asks the user before a step on rows that hold more than she means. `selection`: by its columns she means one of several
+ * lists there.
  */
 export function requireRowsAlone(
   book: Book,
   sheet: Sheet,
   rows: readonly number[],
   selection: CellRange,
+  question: "takesBeside" | "movesBeside" = "takesBeside",
 ): void {
   const parts = partsIn(book, sheet, rows);
   const meant = partsMeant(book, sheet, parts, selection);
@@ -34,7 +48,7 @@ export function requireRowsAlone(
     part => !meant.includes(part) && !meant.some(({ list }) => goesOn(lines, list, part)),
   );
   const names = others.flatMap(({ cells }) => nameOf(sheet, cells) ?? []);
-  if (names.length) requireConsent(book, "takesBeside", names.join(", "));
+  if (names.length) requireConsent(book, question, names.join(", "));
 }
 
 function partsMeant(book: Book, sheet: Sheet, parts: Part[], selection: CellRange): Part[] {
@@ -100,6 +114,9 @@ function goesOn(lines: Lines, { groups, names }: List, { list, cells }: Part): b
         Number.parseInt(columns, 10) <= groups.endColumn,
     );
   if (rows.some(row => entriesIn(row, cells).some(entry => readsIts(row, entry)))) return true;
+  // "Toán | =COUNTIF($C$4:$H$13,J4)" tells of all rows, be there as many subjects as lessons.
+  const readsAll = ({ formula = "" }: Entry) => readsRange(formula, sheet, groups);
+  if (rows.some(row => entriesIn(row, cells).some(readsAll))) return false;
   const areAsLong =
     groups.startRow === list.groups.startRow && groups.endRow === list.groups.endRow;
   const wordsIn = (row: number | undefined, range: CellRange) =>
@@ -110,9 +127,23 @@ function goesOn(lines: Lines, { groups, names }: List, { list, cells }: Part): b
   return areAsLong && !wordsIn(list.names, list.groups).some(word => own.includes(word));
 }
 
-/** By its first words and its place; nothing for numbers alone, as no pupil and no total goes without a name. */
-function nameOf(sheet: Sheet, cells: CellRange): string | undefined {
-  const words = placesIn(cells)
+function readsRange(formula: string, sheet: Sheet, list: CellRange): boolean {
+  let isFound = false;
+  mapReferences(formula, (reference, name = sheet.name) => {
+    const range = isSameSheet(name, sheet.name) ? parseArea(reference)?.range : undefined;
+    isFound ||= !!range && heightOf(range) > 1 && rangesOverlap(range, list);
+    return reference;
+  });
+  return isFound;
+}
+
+/**
+ * By its first words and its place; nothing for numbers alone, as no pupil and no total goes without a name. `around`: what
+ * names cells that have no words themselves.
+ */
+export function nameOf(sheet: Sheet, cells: CellRange, around = cells): string | undefined {
+  const words = [cells, around]
+    .flatMap(range => [...placesIn(range)])
     .map(place => valueAt(sheet, place))
     .find(value => typeof value === "string" && /\p{L}/u.test(value));
   return words

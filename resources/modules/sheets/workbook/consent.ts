@@ -7,6 +7,18 @@ const questions = textsOf({
     "Cùng hàng đó còn có {others}, sẽ mất theo.",
     "The same row also has {others}, which would go with it.",
   ],
+  movesBeside: [
+    "Cùng các hàng đó còn có {others}, sẽ chuyển theo.",
+    "The same rows also have {others}, which would move along.",
+  ],
+  takesBelow: [
+    "Cùng cột đó còn có {others}, sẽ mất theo.",
+    "The same column also has {others}, which would go with it.",
+  ],
+  takesFrom: [
+    "Trang tính {sheets} tính với những gì đang có ở đó, nên kết quả sẽ thay đổi.",
+    "The sheet {sheets} works with what stands there, so its results would change.",
+  ],
   sortsPart: [
     "Chỉ {area} được sắp xếp. Những gì gõ ở {others} đứng yên, nên sẽ thuộc về hàng khác.",
     "Only {area} is sorted. What was typed in {others} stays where it is, and would belong to other rows.",
