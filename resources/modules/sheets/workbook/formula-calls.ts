@@ -2,8 +2,9 @@
 export interface Call {
   readonly name: string;
   readonly values: readonly string[];
-  /** As it stands in the formula. */
+  /** As it stands in the formula, and where. */
   readonly text: string;
+  readonly start: number;
 }
 
 /** The calls of some functions, with what each is given; the outer ones first. */
@@ -12,7 +13,12 @@ export function callsIn(formula: string, names: RegExp): Call[] {
   return [...starts].flatMap(({ 0: opening, 1: name = "", index }) => {
     const values = valuesFrom(formula.slice(index + opening.length));
     const length = opening.length + values.join(",").length + 1;
-    return { name: name.toUpperCase(), values, text: formula.slice(index, index + length) };
+    return {
+      name: name.toUpperCase(),
+      values,
+      text: formula.slice(index, index + length),
+      start: index,
+    };
   });
 }
 

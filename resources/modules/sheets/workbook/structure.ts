@@ -21,10 +21,21 @@ import {
   withoutJoining,
 } from "../../../../main/workbook/references/shift.ts";
 import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
-import { cellAt, cellOrBlank, holding, mapCells, rowOf, rowsInUse } from "./cells.ts";
+import {
+  cellAt,
+  cellOrBlank,
+  holding,
+  isFilled,
+  mapCells,
+  type PlacedCell,
+  rowOf,
+  rowsInUse,
+  withCells,
+} from "./cells.ts";
 import { mapFormulas, type Ruling, ruleWith } from "./formulas.ts";
 import { changeLines, recorded } from "./lines.ts";
 import { beginsList, isRunningNumber, tableJoinedAt } from "./list.ts";
+import { withLookupsFollowing } from "./lookup-columns.ts";
 import {
   type Book,
   type Cell,
@@ -41,8 +52,9 @@ import {
   withSheet,
 } from "./model.ts";
 import { withMarksFollowing } from "./own-marks.ts";
-import { numbers, rangeAt, sizeOf } from "./ranges.ts";
+import { numbers, rangeAt, sizeOf, startOf } from "./ranges.ts";
 import { leavingRows } from "./removed-rows.ts";
+import { sheetIn } from "./showings.ts";
 import { deltaOf, inFormat } from "./styles.ts";
 import { withTableFormulas } from "./table-formulas.ts";
 import { refusal } from "./texts.ts";
@@ -67,10 +79,13 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
       : operation,
   );
   const shifts = operations.map(operation => describeShift({ ...operation, sheetId: sheet.id }));
+  const isAcross = shifts.some(({ axis }) => axis === "column");
+  const ready = isAcross ? withLookupsFollowing(book, sheet, shifts) : withSheet(book, sheet);
+  const own = sheetIn(ready, sheet.id);
   const shifted = withHeadingShown(
-    operations.reduce((now, operation) => shiftedSheet(book, now, operation), sheet),
+    operations.reduce((now, operation) => shiftedSheet(ready, now, operation), own),
   );
-  const followed = mapFormulas(withSheet(book, shifted), (formula, home, user, isOfRule) => {
+  const followed = mapFormulas(withSheet(ready, shifted), (formula, home, user, isOfRule) => {
     const isOwn = home?.id === sheet.id;
     if (isOwn && isOfRule) return formula;
     const row = isOwn && typeof user !== "string" ? user.row : undefined;
@@ -85,8 +100,8 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
   const grown = followed.sheets.find(({ id }) => id === sheet.id);
   const after =
     bringsRows && grown ? withSheet(followed, withTableFormulas(grown, only)) : followed;
-  if (shifts.some(({ axis }) => axis === "column")) return after;
-  return withMarksFollowing(withSheet(book, sheet), after, sheet.id, place => {
+  if (isAcross) return after;
+  return withMarksFollowing(ready, after, sheet.id, place => {
     let row: number | null = place.row;
     for (const shift of shifts) row = row === null ? null : shiftIndex(row, shift);
     return row === null ? null : { ...place, row };
@@ -105,7 +120,8 @@ function withHeadingShown(sheet: Sheet): Sheet {
 function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
   if (operation.count > MOST_LINES && !movesNothing(operation)) throw refusal("tooLarge");
   const shift = describeShift({ ...operation, sheetId: sheet.id });
-  const closed = operation.kind === "remove-rows" ? countingOver(sheet, operation) : sheet;
+  const kept = withMergesKept(book, sheet, shift);
+  const closed = operation.kind === "remove-rows" ? countingOver(kept, operation) : kept;
   const own = shiftedLayout(layoutOf(sheet), shift, sheet.name);
   const cells = movesNothing(operation) ? undefined : shiftedCells(closed, shift);
   const moved = recordedShift({ ...closed, ...cells, own }, operation);
@@ -113,6 +129,27 @@ function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
   const { index, count, kind } = operation;
   const isFirst = kind === "insert-rows" && beginsList(book, sheet, index);
   return likeNeighbours(book, moved, operation, isFirst ? index + count : index - 1);
+}
+
+/** A merged cell whose first rows or columns go, or change places with others of it, still says what it said. */
+function withMergesKept(book: Book, sheet: Sheet, { axis, deleted, swap }: AxisShift): Sheet {
+  const [leaving, next] = deleted
+    ? [deleted, deleted.end + 1]
+    : [swap?.first, swap?.second.start ?? 0];
+  if (!leaving) return sheet;
+  const cells = layoutOf(sheet).merges.flatMap((merge): PlacedCell[] => {
+    const { start, end } = spanOf(merge, axis);
+    const from = startOf(merge);
+    const cell = cellAt(sheet, from);
+    const isParted = start >= leaving.start && start <= leaving.end && end >= next;
+    if (!cell || !isParted || !isFilled(sheet, from)) return [];
+    const to = { ...from, [axis]: next };
+    return [
+      [from, holding(cell, { value: null })],
+      [to, inFormat(book, holding(cellOrBlank(sheet, to), cell), cell)],
+    ];
+  });
+  return withCells(sheet, cells);
 }
 
 /** Rows that a list takes one by one are one step of a save: else each pupil would take it longer than the one before. */
