@@ -8,7 +8,7 @@ import { rectAttributes, tag } from "./markup.ts";
 import { drawNode, mirrors } from "./node.ts";
 import { type DrawOptions, Pen } from "./pen.ts";
 
-export { fontStack, RAISED_SIZE } from "./text.ts";
+export { fontStack } from "./text.ts";
 export type { DrawOptions };
 
 /** A whole SVG document of the scene's size; it scales with its `viewBox`. */

@@ -3,6 +3,7 @@ import { fontForWords } from "../../common/fonts/vietnamese-fonts.ts";
 import { escapeXmlText } from "../../common/xml/tags.ts";
 import {
   type LineRun,
+  RAISED_SIZE,
   type Rect,
   type TextLayout,
   type TextLine,
@@ -195,9 +196,6 @@ function withTheirSpaces(words: Stretch): LineRun[] {
     text: runs.map(({ text }) => text).join(""),
   }));
 }
-
-/** Of its size, that a power or an index is drawn at. The lines are laid out as if it were whole. */
-export const RAISED_SIZE = 2 / 3;
 
 function fontOf(run: LineRun): Attributes {
   const lines = [run.underline && "underline", run.strike && "line-through"]

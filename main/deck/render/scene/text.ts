@@ -5,6 +5,9 @@ import type { DropShadow, RenderGlow, RenderGradient } from "./paint.ts";
 /** In font sizes: from the top of a turned run to its baseline. */
 export const TURNED_ASCENT = 0.8;
 
+/** Of its size, at which a power or an index is measured and drawn. Its line is as high as if it were whole. */
+export const RAISED_SIZE = 2 / 3;
+
 /** How a stretch of text looks, apart from its font. */
 export interface TextLook {
   color: Color;

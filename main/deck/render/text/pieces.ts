@@ -8,7 +8,7 @@ import { colorAlpha, scaleColorAlpha } from "../colors.ts";
 import type { FontMetricsProvider, FontStyle } from "../metrics.ts";
 import { cosDeg, sinDeg } from "../numbers.ts";
 import { renderGradient } from "../paint.ts";
-import type { LineRun, TextLook } from "../scene/index.ts";
+import { type LineRun, RAISED_SIZE, type TextLook } from "../scene/index.ts";
 import { emuToPx, ptToPx } from "../units.ts";
 import { characterCount, isCjk, splitGraphemes, splitWords } from "./characters.ts";
 import { applyCaps, isSymbolFont, mapSymbolText } from "./symbols.ts";
@@ -170,7 +170,9 @@ function runLook(run: TextRun, { scale, fontScale }: TextPass): TextLook {
 
 /** With its letter spacing. */
 export function pieceWidth({ text, format }: TextPiece, metrics: FontMetricsProvider): number {
-  return metrics.measure(text, format.style) + (format.ls && format.ls * characterCount(text));
+  const { style, ls, drawn } = format;
+  const size = drawn.baselinePct ? RAISED_SIZE : 1;
+  return size * metrics.measure(text, style) + (ls && ls * characterCount(text));
 }
 
 /** Parts that each fit the width, or hold one character. */

@@ -107,6 +107,11 @@ describe("placing lines", () => {
     ]);
   });
 
+  test("a power takes only the room of its small letters", () => {
+    const runs = [run("x"), run("123", { baseline: 30 }), run("y")];
+    expect(starts(layOut(body([{ runs }])))).toEqual([[0, 10, 30]]);
+  });
+
   test("no space stands before the first paragraph, nor in a cell after the last", () => {
     const spaced = paragraph("a", { spaceBefore: 6, spaceAfterPct: 50 });
     const text = body([spaced, spaced]);

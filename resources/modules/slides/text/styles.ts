@@ -1,8 +1,8 @@
 /** The model's formats as styles, so that text stays where it stood when typing begins. `--pt` is a point. */
 
 import { EMU_PER_POINT } from "../../../../main/common/units.ts";
-import type { TextLayout } from "../../../../main/deck/render/scene/index.ts";
-import { fontStack, RAISED_SIZE } from "../../../../main/deck/svg/index.ts";
+import { RAISED_SIZE, type TextLayout } from "../../../../main/deck/render/scene/index.ts";
+import { fontStack } from "../../../../main/deck/svg/index.ts";
 import type { Format, Look } from "./schema.ts";
 
 const MARGIN_PER_LEVEL = 457_200;
