@@ -103,3 +103,18 @@ test.each([
   expect(agreedSteps(doc, JSON.parse(JSON.stringify(next.steps))).doc.eq(next.doc)).toBe(true);
   expect(allOf(putSlice(next, slice, source).doc.firstChild as Node)).toBe(pastedBack);
 });
+
+test("a table that comes with text into a narrower cell is no wider than that", async () => {
+  const cell = (width: number, text: string) =>
+    tc(w("tcPr", "", w("tcW", `w="${width}" type="dxa"`)), p(say(text)));
+  const grid = w("tblGrid", "", w("gridCol", 'w="4000"'), w("gridCol", 'w="4000"'));
+  const lines = [p(say("a")), tbl(grid, tr(cell(4000, "b"), cell(4000, "c"))), p(say("d"))];
+  const { doc, source } = await readSource(
+    await smallDocx(lines.join("") + tbl(tr(cell(3000, "e")))),
+  );
+  const { tr: change } = EditorState.create({ doc });
+  const slice = sliceOf(select(change, "ad").selection, source);
+  putSlice(select(change, "e"), slice, source);
+  const filled = change.doc.firstChild?.lastChild?.firstChild?.firstChild;
+  expect(filled?.child(1).attrs.open).toContain('<w:gridCol w:w="1392"/><w:gridCol w:w="1392"/>');
+});

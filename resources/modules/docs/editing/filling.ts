@@ -5,7 +5,7 @@ import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
 import { cellAround, selectedCells } from "./cells.ts";
-import { addColumns, addRows } from "./table-parts.ts";
+import { addColumns, addRows, fitted } from "./table-parts.ts";
 
 const isBlank = (block: Node) =>
   block.isTextblock &&
@@ -59,8 +59,11 @@ export function fillCells(
   const grown = tr.mapping.maps.length;
   const endOf = ({ node, offset }: Cell) => start + offset + node.nodeSize - 1;
   const filled = [...contents].sort(([one], [other]) => other.offset - one.offset);
-  for (const [cell, copies] of filled)
-    tr.replaceWith(start + cell.offset + 1, endOf(cell), contentOf(cell.node, copies));
+  for (const [cell, copies] of filled) {
+    const inside = start + cell.offset + 1;
+    const blocks = fitted(contentOf(cell.node, copies), tr.doc.resolve(inside), source);
+    tr.replaceWith(inside, endOf(cell), blocks);
+  }
   const end = tr.mapping.slice(grown).map(filled[0] ? endOf(filled[0][0]) : start);
   return tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
 }

@@ -9,7 +9,7 @@ import { selectedCells, wholeRange } from "./cells.ts";
 import { deleteSelected } from "./deleting.ts";
 import { fillCells, wordsOfCell } from "./filling.ts";
 import { blankLine, withRoomAround } from "./insert.ts";
-import { tableOf } from "./table-parts.ts";
+import { fitted, tableOf } from "./table-parts.ts";
 
 /** The first and the last paragraph join the text that they are put into. */
 export function openSlice(blocks: readonly Node[]): Slice {
@@ -59,7 +59,7 @@ export function putSlice(tr: Transaction, slice: Slice, source: Source): Transac
   if (filled) return filled.scrollIntoView();
   const words = wordsOfCell(slice, tr.selection);
   deleteSelected(tr);
-  const copy = asCopy(withRoom(words ? openSlice(words) : slice, tr), tr.doc);
+  const copy = asCopy(withRoom(words ? openSlice(words) : slice, tr, source), tr.doc);
   return (putAbove(tr, copy) ?? tr.replaceSelection(copy)).scrollIntoView();
 }
 
@@ -80,15 +80,16 @@ function putAbove(tr: Transaction, { content, openEnd }: Slice): Transaction | u
 }
 
 /** Tables at the ends of a slice go before, or behind, the paragraph of the caret. One that is empty gives way. */
-function withRoom(slice: Slice, tr: Transaction): Slice {
+function withRoom(slice: Slice, tr: Transaction, source: Source): Slice {
   const { $from } = tr.selection;
   const { parent, parentOffset } = $from;
   if (!parent.isTextblock) return slice;
   const above = parentOffset > 0 ? parent : $from.doc.resolve($from.before()).nodeBefore;
   const below =
     parentOffset < parent.content.size ? parent : $from.doc.resolve($from.after()).nodeAfter;
-  const blocks = withRoomAround(slice.content.content, above, below, blankLine(tr));
-  const isLonger = blocks.at(-1) !== slice.content.lastChild;
+  const content = fitted(slice.content.content, $from, source);
+  const blocks = withRoomAround(content, above, below, blankLine(tr));
+  const isLonger = blocks.at(-1) !== content.at(-1);
   return new Slice(Fragment.from(blocks), slice.openStart, isLonger ? 0 : slice.openEnd);
 }
 

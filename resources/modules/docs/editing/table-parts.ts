@@ -1,18 +1,23 @@
 /** Tables that gain rows and columns, and parts of them that become tables of their own. */
-import { Fragment, type Node } from "prosemirror-model";
+import { Fragment, type Node, type ResolvedPos } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { sum } from "../../../../main/common/values.ts";
-import { ownAttribute } from "../../../../main/common/xml/patch.ts";
+import { ownAttribute, withAttributes } from "../../../../main/common/xml/patch.ts";
 import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
-import { frameOf, type SelectedCells } from "./cells.ts";
+import { cellDepth, frameOf, type SelectedCells } from "./cells.ts";
+import { roomAt } from "./insert.ts";
+
+const COLUMNS = /<w:gridCol\b[^>]*>/g;
+/** Of a table and its cells; those that are shares of what is around them stay true. */
+const WIDTHS = /<w:(?:gridCol|(?:tbl|tc)W)\b(?![^>]*"pct")[^>]*>/g;
 
 const widthOf = (element: string) => Number.parseFloat(ownAttribute(element, "w:w") ?? "") || 0;
 
 /** The columns that the XML of a table names, as long as they are those that its cells have. */
 function columnsOf(open: string, count: number): readonly string[] | undefined {
-  const columns = open.match(/<w:gridCol\b[^>]*>/g);
+  const columns = open.match(COLUMNS);
   return columns?.length === count ? columns : undefined;
 }
 
@@ -25,6 +30,27 @@ function resized(open: string, share: number, columns?: readonly string[]): stri
   return columns
     ? width.replace(/<w:tblGrid>.*<\/w:tblGrid>/s, `<w:tblGrid>${columns.join("")}</w:tblGrid>`)
     : width;
+}
+
+/** Blocks that are to stand at a place: a table that is wider than the cell there would cover the text beside that. */
+export function fitted(blocks: readonly Node[], $pos: ResolvedPos, source: Source): Node[] {
+  const room = cellDepth($pos) && roomAt($pos.doc, $pos.pos, source).width;
+  return blocks.map(block => {
+    const columns: string[] = block.attrs.open?.match(COLUMNS) ?? [];
+    const share = (room ?? Number.POSITIVE_INFINITY) / sum(columns.map(widthOf));
+    return share < 1 ? narrowed(block, share, source) : block;
+  });
+}
+
+/** A table with that share of its width, and all in it. */
+function narrowed(node: Node, share: number, source: Source): Node {
+  if (node.isTextblock || node.isLeaf) return node;
+  const open = node.attrs.open.replace(WIDTHS, (element: string) =>
+    withAttributes(element, { "w:w": Math.round(widthOf(element) * share) }),
+  );
+  const content = node.children.map(child => narrowed(child, share, source));
+  const own = node.type.create({ ...node.attrs, open }, content);
+  return node.type === nodes.table ? withLooks(own, source.context) : own;
 }
 
 /** A row or a cell like another, without its text and what belongs to that one alone. */
