@@ -212,6 +212,8 @@ export const hostMembers = {
     apply: request("slides:cowork-ap"),
     confirmed: request("slides:cowork-xong"),
     earlier: request("slides:cowork-truoc"),
+    othersDeck: request("slides:cowork-ban-khac"),
+    takeOthersDeck: request("slides:cowork-theo-ban-khac"),
     onOps: event("slides:cowork-ops"),
   },
 };

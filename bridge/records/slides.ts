@@ -103,6 +103,16 @@ export interface EarlierSteps {
     readonly slides: SlideRender[];
     readonly notes: string[];
   }[];
+  /** What was done before the deck was opened may be unknown to its room too. */
+  readonly isAhead: boolean;
+}
+
+/** The deck that others have on Drive, without what was done here. */
+export interface OthersDeck {
+  /** They have written since this one was last in step. */
+  readonly isBehind: boolean;
+  /** Nothing where nobody knows what was done here. */
+  readonly shown?: { readonly slides: SlideRender[]; readonly notes: string[] };
 }
 
 export type LandingMode = "append" | "replace_at" | "insert_at" | "replace";
@@ -196,6 +206,16 @@ declare module "../define.ts" {
     "slides:cowork-xong": (count?: number) => boolean;
     /** To be asked when the page goes in. */
     "slides:cowork-truoc": () => EarlierSteps;
+    /** Null while Drive does not tell. */
+    "slides:cowork-ban-khac": () => OthersDeck | null;
+    /**
+     * Takes that deck, and makes on it what was done here. `known`: the numbers of ops that the room has. Null when it was
+     * not asked for before.
+     */
+    "slides:cowork-theo-ban-khac": (
+      known: readonly number[],
+      typedIn?: TypedIn,
+    ) => (EarlierSteps & Pick<MadeRoom, "kept">) | null;
     /** The deck's room: at `url` when there is one, else on 127.0.0.1 at `port`. */
     "slides:cowork-xin-phien": () =>
       | { ok: true; path: string; phong: string; token: string; url?: string; port?: number }

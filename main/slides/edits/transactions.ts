@@ -15,6 +15,7 @@ import { earlierSteps } from "../session/before-room.ts";
 import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
 import { noteOthersStep } from "../session/room-steps.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
+import { noteConfirmed, othersDeck, takeOthersDeck } from "../session/steps-ahead.ts";
 
 const TXN_OP_LIMIT = 50;
 
@@ -73,10 +74,13 @@ export const transactionChannels = {
 
   "slides:cowork-xong"(session, count) {
     confirmOwn(session, count);
+    noteConfirmed(session);
     return true;
   },
 
   "slides:cowork-truoc": earlierSteps,
+  "slides:cowork-ban-khac": othersDeck,
+  "slides:cowork-theo-ban-khac": takeOthersDeck,
 } satisfies DeckChannels;
 
 function failuresOf({ failures }: TxnResult): Pick<TxnReply, "failures"> {

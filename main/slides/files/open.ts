@@ -28,6 +28,7 @@ import {
   renderSessionSlide,
 } from "../session/scenes.ts";
 import { keepWidth, newSession, type SlidesSession, widthOr } from "../session/session.ts";
+import { aheadInFile } from "../session/steps-ahead.ts";
 import {
   recentDecks,
   type SlidesView,
@@ -228,6 +229,7 @@ async function readSession(page: Page, path: string, fitWidthPx: number, reading
   const { opened, guard } = await (recovered ?? reading.whole());
   await waitForShapingReady();
   const session = newSession(page.id, path, opened, fitWidthPx, guard);
+  session.ahead = recovered ? undefined : await aheadInFile(path, guard.stampOf(path)?.hash);
   if (recovered) {
     session.metaDirty = true;
     noteRestored(session);

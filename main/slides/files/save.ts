@@ -21,6 +21,7 @@ import { slidesMessage } from "../messages/index.ts";
 import { stateWritten } from "../session/before-room.ts";
 import { renderAllSlides } from "../session/scenes.ts";
 import type { SlidesSession } from "../session/session.ts";
+import { stepsWritten } from "../session/steps-ahead.ts";
 import { recentDecks, sessionEditorViews, sessionViews, views } from "../views.ts";
 import { noteSaved } from "./autosave.ts";
 import { uniqueDeckPath } from "./names.ts";
@@ -119,9 +120,11 @@ function save(session: SlidesSession, route: Route): Promise<boolean> {
   return afterSaves(session, async () => {
     let written = session.changes;
     let noteState = () => {};
+    let noteSteps = async () => {};
     const path = await route(async target => {
       written = session.changes;
       noteState = stateWritten(session);
+      noteSteps = stepsWritten(session);
       await saveDeckFile(session.opened, target);
       return target;
     });
@@ -131,6 +134,7 @@ function save(session: SlidesSession, route: Route): Promise<boolean> {
     session.metaDirty = session.changes !== written;
     noteState();
     if (path !== session.path) moveSession(session, path);
+    await noteSteps();
     recentDecks.add(path);
     const [view] = sessionEditorViews(session);
     if (view) views.hooks?.saved(view.page, path);

@@ -18,7 +18,13 @@ import { pushUndo } from "../session/history.ts";
 import { scheduleDeckBroadcast } from "../session/notices.ts";
 import { noSteps } from "../session/room-steps.ts";
 import { describeDeck } from "../session/scenes.ts";
-import { keepWidth, markChanged, newSession, type SlidesSession } from "../session/session.ts";
+import {
+  keepWidth,
+  markChanged,
+  newSession,
+  nothingAhead,
+  type SlidesSession,
+} from "../session/session.ts";
 import type { SlidesView } from "../views.ts";
 import { readMarker } from "./page-files.ts";
 
@@ -123,7 +129,12 @@ async function landAsNewDeck(view: SlidesView, [first, ...others]: string[]): Pr
       pushUndo(old);
     }
     const fresh = { wcId: view.page.id, path: "", opened, opLog: [], transformPreview: false };
-    const forgotten = { masterEdit: undefined, unconfirmed: undefined, roomSteps: noSteps };
+    const forgotten = {
+      masterEdit: undefined,
+      unconfirmed: undefined,
+      ahead: nothingAhead,
+      roomSteps: noSteps,
+    };
     Object.assign(session, { ...fresh, ...forgotten });
     view.session = session;
     markChanged(session);

@@ -68,7 +68,8 @@ export async function earlierSteps(session: SlidesSession): Promise<EarlierSteps
   scheduleHistoryNotify(session);
   const past = session.unconfirmed && withoutKeptForeigners(session.unconfirmed, openedOwn(opened));
   session.unconfirmed = past;
-  if (!past) return { states: [], steps: [] };
+  const isAhead = Boolean(session.ahead?.steps.length);
+  if (!past) return { states: [], steps: [], isAhead };
   const { before, transactions, saves = [] } = past;
   const heldOp = (op: EditOp) => numbered(asMayCome(op, ownOf(opened)));
   const held = transactions.map(one => ({ ...one, ops: one.ops.map(heldOp) }));
@@ -83,7 +84,7 @@ export async function earlierSteps(session: SlidesSession): Promise<EarlierSteps
     ...(await shownIn(session, deck)),
   }));
   if (isRemade) await broadcastDeck(session);
-  return { steps, states: await Promise.all(states) };
+  return { steps, states: await Promise.all(states), isAhead };
 }
 
 /** What may not come into a room stays in a deck whose file has it: there the room begins with that file. */
@@ -104,7 +105,8 @@ function withoutKeptForeigners(past: Unconfirmed, own: Own): Unconfirmed {
   };
 }
 
-async function shownIn(session: SlidesSession, state: DeckSnapshot) {
+/** How a state of the deck looks. */
+export async function shownIn(session: SlidesSession, state: DeckSnapshot) {
   const { deck } = session.opened;
   const opened = { ...session.opened, deck: { ...deck }, archive: new PptxArchive(new Map()) };
   restoreDeckSnapshot(opened, state);

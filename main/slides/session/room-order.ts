@@ -19,7 +19,7 @@ import { sessionEditorViews } from "../views.ts";
 import { asOfNow, foundBy, isThere } from "./as-of-now.ts";
 import { sharedPlace } from "./cowork.ts";
 import { tidyAfter } from "./refit.ts";
-import type { SharedTransaction, SlidesSession } from "./session.ts";
+import { nothingAhead, type SharedTransaction, type SlidesSession } from "./session.ts";
 
 export function isShared(session: SlidesSession): boolean {
   return sessionEditorViews(session).some(({ page }) => isInRoom(page));
@@ -48,8 +48,11 @@ export function noteOwn(
 /** The room has put so many more of the own transactions behind all that it had told before; by default all. */
 export function confirmOwn(session: SlidesSession, count = Number.POSITIVE_INFINITY): void {
   const { unconfirmed } = session;
+  const isLeaving = count === Number.POSITIVE_INFINITY;
+  const untold = isLeaving ? unconfirmed?.transactions.slice(unconfirmed.confirmed) : undefined;
+  session.ahead = untold?.length ? { steps: untold } : nothingAhead;
   // What was done in a room is never brought into it again.
-  if (count === Number.POSITIVE_INFINITY) session.madeBy = new WeakMap();
+  if (isLeaving) session.madeBy = new WeakMap();
   if (!unconfirmed) return;
   const confirmed = unconfirmed.confirmed + count;
   const isAll = confirmed >= unconfirmed.transactions.length;
@@ -65,10 +68,9 @@ export async function inRoomOrder(
   change: () => void,
   typedIn?: TypedIn,
 ): Promise<MadeRoom> {
-  const { opened } = session;
-  const own = takeDeckSnapshot(opened);
+  const own = takeDeckSnapshot(session.opened);
   const place = typedIn && sharedPlace(session, typedIn);
-  const isTyping = place !== undefined && isThere(opened, place);
+  const isTyping = place !== undefined && isThere(session.opened, place);
   const waiting = changeBelowOwn(session, change, own);
   const remade = waiting.flatMap(({ made, now }, at) =>
     made.ops.length === now.ops.length && made.ops.every((op, i) => op === now.ops[i])
@@ -77,7 +79,7 @@ export async function inRoomOrder(
   );
   const isLost =
     waiting.some(({ made, now }) => now === nothingDone && saysSomething(made)) ||
-    (isTyping && !isThere(opened, place));
+    (isTyping && !isThere(session.opened, place));
   const isUndoLost = waiting.some(
     ({ made, now }) => now === nothingDone && made.ops.some(({ op }) => op === "putSlidesBack"),
   );
@@ -98,18 +100,19 @@ export function makeOwnAgain(session: SlidesSession): void {
 
 /** Gives the own transactions that wait for their place, as they were made and as they had to be made now. */
 function changeBelowOwn(session: SlidesSession, change: () => void, own: DeckSnapshot) {
-  const { unconfirmed, opened, undoStack } = session;
+  const { unconfirmed, undoStack } = session;
   if (!unconfirmed) {
     change();
     return [];
   }
   const { before, transactions, confirmed } = unconfirmed;
-  restoreDeckSnapshot(opened, before);
+  restoreDeckSnapshot(session.opened, before);
   for (const transaction of transactions.slice(0, confirmed)) makeAgain(session, transaction);
+  // It may be another deck altogether.
   change();
   // The user has never seen the deck without their own changes.
   if (session.undoStack !== undoStack) session.undoStack = session.undoStack.with(-1, own);
-  const changed = takeDeckSnapshot(opened);
+  const changed = takeDeckSnapshot(session.opened);
   const waiting = transactions.slice(confirmed).map(made => {
     const now = transactionNow(session, made);
     return { made, now: makeAgain(session, now) ?? nothingDone };

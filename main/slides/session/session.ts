@@ -48,6 +48,8 @@ export interface SlidesSession {
   readonly aiSnapshots: Map<number, DeckSnapshot>;
   opLog: OpLogEntry[];
   unconfirmed?: Unconfirmed;
+  /** Nothing when nobody can tell. */
+  ahead?: Ahead | undefined;
   /** What was unconfirmed in the states that undo goes back to, since the deck was last in a room. */
   madeBy: WeakMap<DeckSnapshot, Unconfirmed>;
 }
@@ -69,6 +71,15 @@ export interface SharedTransaction {
   /** The model ids of what they made here. */
   readonly created: readonly string[];
 }
+
+/** What has led to a deck, before it was opened or while it was away from its room, since that had all of it. */
+export interface Ahead {
+  readonly steps: readonly SharedTransaction[];
+  /** The version on Drive that the first of them was made on, once a save has noted it. */
+  readonly base?: number | undefined;
+}
+
+export const nothingAhead: Ahead = { steps: [] };
 
 interface HistoryBatch {
   depth: number;
@@ -102,6 +113,7 @@ export function newSession(
     aiSnapshots: new Map(),
     opLog: [],
     madeBy: new WeakMap(),
+    ahead: nothingAhead,
   };
 }
 

@@ -48,9 +48,11 @@ const storedCopy = z.object({
 const recordName = ".tavri-drive.json";
 /** Beside the record: the hash of what the last save wrote. */
 export const lastSaveName = ".tavri-drive.saved";
+/** And what led to it. */
+export const stepsName = ".tavri-drive.steps";
 
 /** Names that Windows keeps for devices, and those of the records beside a copy. */
-const reservedName = /^((con|prn|aux|nul|com\d|lpt\d)(\.|$)|\.tavri-drive\.(json|saved)$)/i;
+const reservedName = /^((con|prn|aux|nul|com\d|lpt\d)(\.|$)|\.tavri-drive\.(json|saved|steps)$)/i;
 
 /**
  * The name of a Drive file or folder as one path component on any system; fails for a name that is none, so
@@ -176,7 +178,8 @@ export function isBehind(copy: CachedCopy, site: DriveOpenReply): boolean {
 export async function companionsOf(copy: CachedCopy): Promise<string[]> {
   const folder = dirname(copyPath(copy.entity, copy.name));
   const names = await readdir(folder);
+  const known = [copy.name, recordName, lastSaveName, stepsName];
   return names
-    .filter(name => ![copy.name, recordName, lastSaveName].includes(name) && !name.endsWith(".tmp"))
+    .filter(name => !known.includes(name) && !name.endsWith(".tmp"))
     .map(name => join(folder, name));
 }

@@ -32,6 +32,7 @@ import {
 import { settleInRoom } from "./saved-in-room.ts";
 import { NotReadyError, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
+import { meetsOthers } from "./steps-ahead.ts";
 import { inCopyTurn, sendCopy } from "./versions.ts";
 import { tellOfWrittenOver } from "./written-over.ts";
 
@@ -139,6 +140,7 @@ async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCo
       const newest = await withDrive(client => client.openEntity(entity, driveClientId()), user);
       return refreshCopy(newest, user);
     }
+    if (isOwn && (await meetsOthers(earlier))) return earlier;
     await keepAside(earlier);
   }
 

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import { docsBridge } from "../../../bridge/docs.ts";
@@ -21,6 +22,7 @@ import {
   saveBackToDrive,
 } from "./index.ts";
 import { renewLocks } from "./open-files.ts";
+import { keepSteps, othersVersion, stepsAhead } from "./steps-ahead.ts";
 import { startServices } from "./testing.ts";
 import { sendWaiting } from "./unsent.ts";
 import { writtenOver } from "./written-over.ts";
@@ -48,6 +50,7 @@ const open = (entity: string) =>
     DriveResult<{ path: string }>
   >;
 const isAwaited = (path: string) => platform.channels.ask(docs, "cowork:co-moi", path);
+const hashOf = (text: string) => createHash("sha256").update(text).digest("hex");
 const told = () => [...platform.system.toasts, ...platform.dialogs.shown];
 beforeEach(async () => {
   platform.system.toasts.length = 0;
@@ -155,6 +158,29 @@ test("whoever may no longer write still reads, and what Drive did not take is ke
   expect(await open(entity)).toMatchObject({ ok: true });
   expect(readFileSync(path, "utf8")).toBe("một");
   expect(told()).toHaveLength(2);
+});
+
+test("a copy that was saved far from its room knows what it came from, and what the others have", async () => {
+  const { entity, path, me } = await sharedFile({ hasRoom: true });
+  await isAwaited(path);
+  const save = async (text: string, steps: string, base?: number) => {
+    writeFileSync(path, text);
+    return keepSteps(path, hashOf(text), { steps, base });
+  };
+  const met = async (base?: number) => {
+    const { isBehind, lend } = await othersVersion(path, base);
+    return [isBehind, await lend(async copy => readFileSync(copy, "utf8"))];
+  };
+  const base = await save("một a", "a");
+  expect(await met(base)).toEqual([false, "một"]);
+  await saveBackToDrive(path);
+  expect(await met(base)).toEqual([false, "một"]);
+  expect(await save("một a b", "a b", base)).toBe(base);
+  expect(await stepsAhead(path, hashOf("một a b"))).toMatchObject({ steps: "a b", base });
+  expect(await stepsAhead(path, hashOf("another program's"))).toBeUndefined();
+
+  await me.restoreVersion(entity, 1);
+  expect(await met(base)).toEqual([true, "một"]);
 });
 
 test("whose words were written over is told at the next opening, once", async () => {

@@ -36,7 +36,11 @@ export function Workspace({
   const [findCall, setFindCall] = useState(0);
   const [facts, setFacts] = useState<Facts>();
   const [agent] = useState(() => documentAgent(editor));
-  const cowork = useCowork({ path: isLoading ? null : path, work: () => sharedDocument(file) });
+  const cowork = useCowork({
+    path: isLoading ? null : path,
+    work: () => sharedDocument(file),
+    save: () => void saving.save(),
+  });
   const saving = useSaving(savedInRoom(file, cowork));
   const { room } = cowork;
 

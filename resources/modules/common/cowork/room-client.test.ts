@@ -25,6 +25,7 @@ function page(doc: unknown[], options: Partial<RoomClientOptions> = {}) {
     ticket: async () => ticket(),
     hasReplaced: async () => false,
     isNewest: async () => true,
+    joined() {},
     work: {
       begin({ base, log }) {
         seen.doc = [...((base as unknown[]) ?? seen.doc), ...log.flatMap(({ steps }) => steps)];

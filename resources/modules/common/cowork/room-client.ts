@@ -47,6 +47,8 @@ export interface RoomClientOptions {
   /** Whether the page's file is the newest one. */
   isNewest(): Promise<boolean>;
   changed(state: RoomState, people: readonly Person[]): void;
+  /** What only the page's own file had is in the document of all now: a file should have all of it again. */
+  joined(): void;
   /** The visit is over against the user's will. */
   failed(error: unknown): void;
 }
@@ -202,6 +204,7 @@ export class RoomClient {
 
   async #begin({ base, baseTai, log, version, vai, datLai }: RoomInit): Promise<void> {
     const isReturning = this.#version > 0 && !datLai;
+    let hasJoined = false;
     if (isReturning && log.some(isReplacement)) return this.#startOver();
     if (isReturning) for (const commit of log) await this.#receive(commit, true);
     else {
@@ -222,9 +225,10 @@ export class RoomClient {
         // Whoever types meanwhile begins again, and Drive may be slow.
         isNewest: () => (isNewest ??= this.#options.isNewest()),
       });
-      if (begun === "unreadable" && !isFirst) return this.#startOver();
+      if (begun === "later" || (begun === "unreadable" && !isFirst)) return this.#startOver();
       this.#hasBegunAnew = begun === "unreadable";
       if (begun === "anew") this.#marks.push(markOfBeginning);
+      hasJoined = begun === "joined";
     }
     if (this.#state === "outside") return;
     this.#version = version;
@@ -234,6 +238,7 @@ export class RoomClient {
     // Whoever comes while this page is away must not take another text for the room's.
     if (!isReturning && (base === null || this.#hasBegunAnew)) await this.#giveBase();
     this.#callOut();
+    if (hasJoined) this.#options.joined();
   }
 
   /** Comes in again, as somebody who knows nothing of the room. */

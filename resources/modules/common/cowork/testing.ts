@@ -24,8 +24,6 @@ const putBack = new Set<string>();
 export abstract class Person {
   readonly room: string;
   isOnline = true;
-  /** Whether Drive has no newer file than the one that this person has opened. */
-  hasNewest = true;
   visit: RoomClient | undefined;
   #state: RoomState = "outside";
   #failure: unknown;
@@ -41,6 +39,8 @@ export abstract class Person {
   /** What the document says, once there is nothing more to send. */
   abstract get text(): string | undefined;
   abstract write(): Promise<boolean>;
+  /** Whether this person's file is the one on Drive. */
+  abstract hasNewest(): boolean;
   /** Makes the file that this person has opened the newest one on Drive again. */
   abstract putBack(): void;
   abstract writes(word: string): void | Promise<void>;
@@ -57,8 +57,9 @@ export abstract class Person {
         token: server.tokenChoPhong(this.room),
       }),
       hasReplaced: async () => putBack.has(this.room),
-      isNewest: async () => this.hasNewest,
+      isNewest: async () => this.hasNewest(),
       work: this.work(),
+      joined: () => void this.saves(),
       changed: state => {
         this.#state = state;
       },

@@ -19,6 +19,8 @@ export interface CoworkOptions {
   readonly path: string | null;
   /** The document for one visit. */
   work(): SharedWork;
+  /** Saves the document without a word. */
+  save(): void;
   /** For a page whose host gives tickets of its own. */
   ticket?(): Promise<RoomTicket>;
 }
@@ -70,6 +72,7 @@ export function useCowork(options: CoworkOptions): Cowork {
       ticket: ticket ?? (() => host.cowork.ticket(path)),
       hasReplaced: files => host.cowork.hasReplaced(files),
       isNewest: () => host.cowork.isNewest(),
+      joined: () => latest.current.save(),
       changed(state, people) {
         room.current = state === "outside" ? undefined : entered;
         if (entered.hasSteppedOut) left.current = entered;

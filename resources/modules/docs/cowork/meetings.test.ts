@@ -155,6 +155,7 @@ class Writer extends Person {
   #file!: DocumentFile;
   #opened!: Uint8Array;
   #copy: Uint8Array | undefined;
+  #isOld = false;
   /** Steps that only the room gets. */
   #forged: unknown[] = [];
 
@@ -180,7 +181,10 @@ class Writer extends Person {
     files.drive.set(this.room, this.#copy as Uint8Array);
     await this.opens();
     files.drive.set(this.room, newest);
-    this.hasNewest = false;
+    this.#isOld = true;
+  }
+  hasNewest(): boolean {
+    return !this.#isOld;
   }
   work() {
     const work = sharedDocument(this.#file);

@@ -56,7 +56,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
    *
    * What the merge has changed goes to the room like anything that she types. An undo does not take it back.
    */
-  async function begin(start: RoomStart): Promise<"anew" | "unreadable" | undefined> {
+  async function begin(start: RoomStart): Promise<"anew" | "unreadable" | "joined" | undefined> {
     const own = editor.doc;
     const read = attempt(() => ({ states: statesOf(start, own), told: pastIn(start) }));
     if (!read) {
@@ -112,7 +112,9 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     if (from && to) tr.setSelection(TextSelection.between(from, to));
     view.dispatch(tr.setMeta("addToHistory", false));
     if (wasSaved && readAlike(own, editor.doc) && !bringsParts(editor.doc)) file.takeAsSaved();
-    return !ancestor && saysMore(shared, editor.doc) ? "anew" : undefined;
+    if (!ancestor && saysMore(shared, editor.doc)) return "anew";
+    const hasBrought = wasSaved && file.isDirty() && saysMore(editor.doc, shared);
+    return hasBrought ? "joined" : undefined;
   }
 
   async function receive({ steps: json }: RoomCommit, isOwn: boolean): Promise<void> {

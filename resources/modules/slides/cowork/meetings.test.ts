@@ -4,6 +4,7 @@ import { TextSelection } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
 import type { Member, MemberTable } from "../../../../bridge/define.ts";
 import { slidesBridge } from "../../../../bridge/slides.ts";
+import { type ByteSource, bytesSource } from "../../../../main/common/byte-source.ts";
 import { type OpenedDeck, openDeck } from "../../../../main/deck/reader/index.ts";
 import {
   deckOf,
@@ -25,6 +26,26 @@ import type { MemoryPage } from "../../../../platform/memory/index.ts";
 import type { SharedWork } from "../../common/cowork/index.ts";
 import { newRoom, Person, play } from "../../common/cowork/testing.ts";
 
+/** What Drive holds, by room, and the rooms of copies. */
+const { drive, rooms, steps } = vi.hoisted(() => ({
+  drive: new Map<string, Uint8Array>(),
+  rooms: new Map<string, { room: string; base: Uint8Array }>(),
+  steps: new Map<string, { sha256: string; steps: string }>(),
+}));
+vi.mock("../../../../main/work/drive/steps-ahead.ts", () => ({
+  keepSteps: async (path: string, sha256: string, ahead: { steps: string }) =>
+    void steps.set(path, { ...ahead, sha256 }),
+  stepsAhead: async (path: string, sha256: string) =>
+    steps.get(path)?.sha256 === sha256 ? steps.get(path) : { steps: "[]" },
+  async othersVersion(path: string) {
+    const { room = "", base } = rooms.get(path) ?? {};
+    const newest = drive.get(room) as Uint8Array;
+    const lend = (work: (path: string, file: ByteSource) => unknown) =>
+      work(host.file(`${crypto.randomUUID()}.pptx`, newest), bytesSource(newest));
+    return { isBehind: newest !== base, version: 1, lend };
+  },
+}));
+
 // By names that the compiler does not follow: a page's types are not those of the main process, and the other has none.
 const [hosts, openFiles, dom] = [
   "main/slides/testing.ts",
@@ -41,9 +62,6 @@ Object.assign(globalThis, { window, document, MutationObserver });
 const host = startHost();
 // The host's own modules are loaded once, and those of the pages for each page.
 await host.open();
-
-/** What Drive holds, by room. */
-const drive = new Map<string, Uint8Array>();
 
 const keptDecks = () => globSync(join(host.defaultFolder, "*.pptx"));
 const masterPath = "ppt/slideMasters/slideMaster1.xml";
@@ -156,13 +174,28 @@ class Speaker extends Person {
   #work: SharedWork | undefined;
   #stop: (() => void) | undefined;
   #opened!: Uint8Array;
+  #path!: string;
 
   async opens(): Promise<void> {
     this.#opened = drive.get(this.room) as Uint8Array;
-    const path = host.file(`${crypto.randomUUID()}/a.pptx`, this.#opened);
-    registerOpenFile(path, this.room, "");
-    this.#tab = host.tab(path);
+    this.#path = host.file(`${crypto.randomUUID()}/a.pptx`, this.#opened);
+    registerOpenFile(this.#path, this.room, "");
+    rooms.set(this.#path, { room: this.room, base: this.#opened });
+    await this.opensCopy();
+  }
+  /** As she has left it on her own computer. */
+  async opensCopy(): Promise<void> {
+    this.#tab?.page.close();
+    this.#tab = host.tab(this.#path);
     this.#page = await loadPage(this.#tab.page);
+  }
+  hasNewest(): boolean {
+    return drive.get(this.room) === rooms.get(this.#path)?.base;
+  }
+  /** The file is on her own computer alone. */
+  async savesHere(): Promise<void> {
+    if (this.visit) await this.#page.markSave();
+    await this.#page.writeDeck({ to: "same" });
   }
   work(): SharedWork {
     this.#work = this.#page.deckRoom.work();
@@ -178,10 +211,11 @@ class Speaker extends Person {
     return super.leaves();
   }
   async write() {
-    if (this.visit) await this.#page.markSave();
-    const isWritten = await this.#page.writeDeck({ to: "same" });
-    drive.set(this.room, readFileSync(this.#page.deck.now.path ?? ""));
-    return isWritten;
+    await this.savesHere();
+    const base = readFileSync(this.#path);
+    rooms.set(this.#path, { room: this.room, base });
+    drive.set(this.room, base);
+    return true;
   }
   putBack() {
     drive.set(this.room, this.#opened);
@@ -545,6 +579,25 @@ const undone: typeof stories = [
   ],
 ];
 
+/** The same of a slide that says "một", when somebody comes back with a file that she has saved far from the others. */
+const apart: typeof stories = [
+  [
+    "to an empty room, and the others have gone on",
+    "lan leaves. minh leaves. lan opens. lan writes b. lan savesHere. minh writes c. minh saves. lan opensCopy. lan joins. minh opens. minh joins.",
+    "một a c b",
+  ],
+  [
+    "to those who are there, and have not saved yet, after two days",
+    "minh leaves. minh opens. minh writes b. minh savesHere. minh opensCopy. minh adds c. minh savesHere. lan writes d. minh opensCopy. minh joins.",
+    "một a d b | c",
+  ],
+  [
+    "after her line had broken in the room, and some of it had come there",
+    "minh drops. minh writes b. minh savesHere. minh leaves. lan writes d. minh returns. minh opensCopy. minh joins. minh writes e. minh savesHere. lan saves. minh leaves. minh opensCopy. minh joins.",
+    "một a d b e",
+  ],
+];
+
 /** The same of a slide that says "một" and has a film of the web. */
 const withFilm: typeof stories = [
   [
@@ -582,6 +635,12 @@ const decks = [
     slide: shape(2, { text: lines("một") }) + table(3, ["x", "y"]),
     notes: "nhớ",
     stories: undone,
+  },
+  {
+    beginning: "lan opens. lan joins. minh opens. minh joins. lan writes a. lan saves. ",
+    slide: shape(2, { text: lines("một") }),
+    notes: "",
+    stories: apart,
   },
   {
     beginning: "lan opens. lan joins. minh opens. minh joins. ",

@@ -1,7 +1,7 @@
 /** Takes the ops that were applied here to the room, and those of the others to the host. */
 import type { RoomTicket } from "../../../../bridge/records/cowork.ts";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
-import type { MadeRoom } from "../../../../bridge/records/slides.ts";
+import type { EarlierSteps, MadeRoom } from "../../../../bridge/records/slides.ts";
 import type { Cowork, RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { jsonBytes, MAX_CONTENT_BYTES } from "../../common/cowork/room-client.ts";
 import { errorOf, filled, notices, textsOf, worded } from "../../common/index.ts";
@@ -55,6 +55,8 @@ class SharedDeck implements SharedWork {
   /** Its user has stepped out, and her deck has all that the room had then. */
   #isAhead = false;
 
+  /** The file of the deck may hold what the room has never heard of. */
+  #isAheadInFile = false;
   /** Gives whether the deck was as its user left it when she went in. */
   #entry: Promise<boolean> | undefined;
 
@@ -69,14 +71,19 @@ class SharedDeck implements SharedWork {
   enter(): Promise<boolean> {
     this.#entry = inTurn(async () => {
       if (this.#isShared) await tavri.cowork.confirmed();
-      const { steps, states } = await tavri.cowork.earlier();
-      this.#pending = steps.map(stepOf);
-      for (const { behind, slides, notes } of states.toReversed())
-        this.#pending.splice(behind, 0, await markOf(slides, notes));
-      if (!states.length) this.#pending = [await markOfDeck()];
+      const earlier = await tavri.cowork.earlier();
+      this.#isAheadInFile = earlier.isAhead;
+      await this.#wait(earlier);
       return this.#left === deck.now.revision;
     });
     return this.#entry;
+  }
+
+  async #wait({ steps, states }: EarlierSteps): Promise<void> {
+    this.#pending = steps.map(stepOf);
+    for (const { behind, slides, notes } of states.toReversed())
+      this.#pending.splice(behind, 0, await markOf(slides, notes));
+    if (!states.length) this.#pending = [await markOfDeck()];
   }
 
   leave(): void {
@@ -92,7 +99,8 @@ class SharedDeck implements SharedWork {
     this.#isAhead = this.#isShared;
   }
 
-  async begin({ base, log, isFirst, isSaved, isReplaced }: RoomStart): Promise<void> {
+  async begin(start: RoomStart): Promise<"later" | "joined" | undefined> {
+    const { base, log, isFirst, isSaved, isReplaced } = start;
     await sendDraft();
     const history = [
       ...(Array.isArray(base) ? base : []),
@@ -101,7 +109,7 @@ class SharedDeck implements SharedWork {
     const missed = stepsSince(history, this.#history);
     if (this.#isShared && missed) {
       for (const step of missed) await this.#take([step], isSame(step, this.#pending[0]), true);
-      return;
+      return undefined;
     }
     const isAsLeft = await (this.#entry ?? this.enter());
     this.#entry = undefined;
@@ -115,28 +123,64 @@ class SharedDeck implements SharedWork {
       });
     this.#history = history;
     const since = isAsLeft && !missed?.some(isBeginning) ? missed : undefined;
-    const known = this.#pending.findLastIndex(step => isMark(step) && stepsAfter(history, step));
-    const own = await this.#startAt(Math.max(known, 0));
+    const isKnown = !this.#isAheadInFile && this.#latestKnown() >= 0;
+    const isPlaced = since || isAhead || isReplaced || isKnown;
+    const met = isPlaced ? undefined : await this.#meetOthers(start);
+    if (met === "later") return met;
+    const own = await this.#startAt(Math.max(this.#latestKnown(), 0));
     const later = stepsAfter(history, own) ?? since;
     // An earlier deck that was put back lacks nothing of what came after it.
     const hasGivenUp = isAhead || (isReplaced && later?.some(step => !isMark(step)));
     const lacking = hasGivenUp ? undefined : later;
     if (!lacking && !isFirst) this.#refuse();
     this.#isShared = true;
-    if (lacking) return this.#takeOthers(lacking);
+    if (lacking) {
+      await this.#takeOthers(lacking);
+      return met;
+    }
     // Nobody is there, and the file has gone on since they left.
     if (this.#history.length && !isSaved && !isAhead) notices.problem(texts.notInFile);
     const beginning = { ...own, isAnew: true } as const;
     // At once also for a guest who gets the room's base before this step.
     this.#history = [beginning];
     this.#pending.unshift(beginning);
+    return met;
+  }
+
+  /** The place of the latest deck among what is pending that the room has had. */
+  #latestKnown(): number {
+    return this.#pending.findLastIndex(step => isMark(step) && stepsAfter(this.#history, step));
+  }
+
+  /**
+   * The room has never had this deck, which may be an old one with what was written far from the others. Then the page
+   * goes on with theirs, and with that. "later": Drive does not tell now.
+   */
+  async #meetOthers({ isFirst, isNewest }: RoomStart): Promise<"later" | "joined" | undefined> {
+    if (isFirst && !this.#isAheadInFile && (await isNewest())) return undefined;
+    const wasSaved = !deck.now.isDirty;
+    const others = await tavri.cowork.othersDeck();
+    if (!others) return "later";
+    const { isBehind, shown } = others;
+    const isKnown = shown && stepsAfter(this.#history, await markOf(shown.slides, shown.notes));
+    if (!isKnown && isFirst && !isBehind) return undefined;
+    if (!shown || !(isKnown || isFirst)) this.#refuse();
+    const numbers = this.#history.flatMap(opsOf).flatMap(({ firstNumber }) => firstNumber ?? []);
+    void sendDraft();
+    await inTurn(async () => {
+      const taken = await tavri.cowork.takeOthersDeck(numbers as number[], typedIn());
+      if (!taken) return;
+      if (taken.kept) notices.problem(filled(texts.copyKept, taken.kept));
+      await this.#wait(taken);
+    });
+    void change(scenesInView);
+    return wasSaved && this.#pending.some(step => !isMark(step)) ? "joined" : undefined;
   }
 
   /** Takes what is pending up to a mark for what the room has, and gives the mark. */
   async #startAt(place: number): Promise<Mark> {
     const before = this.#pending.splice(0, place + 1);
-    const steps = before.filter(step => !isMark(step));
-    if (steps.length) await tavri.cowork.confirmed(steps.length);
+    await tavri.cowork.confirmed(before.filter(step => !isMark(step)).length);
     return before.at(-1) as Mark;
   }
 

@@ -3,7 +3,8 @@
  * say how the deck looked when it was saved. Whoever comes in catches up from the last mark that fits their copy.
  */
 import { attempt } from "../../../../main/common/attempt.ts";
-import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
+import { base64Of } from "../../../../main/common/base64.ts";
+import { jsonWithBytes, parsedWithBytes } from "../../../../main/common/json-bytes.ts";
 import { isRecord } from "../../../../main/common/loose-values.ts";
 import type { EditOp } from "../../../../main/deck/ops/index.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
@@ -36,18 +37,12 @@ export const isBeginning = (step: Step): step is Mark & { isAnew: true } =>
   isMark(step) && step.isAnew === true;
 
 export function stepOf(ops: readonly EditOp[]): Step {
-  return {
-    ops: JSON.stringify(ops, (_, value) =>
-      value instanceof Uint8Array ? { $bytes: base64Of(value) } : value,
-    ),
-  };
+  return { ops: jsonWithBytes(ops) };
 }
 
 export function opsOf(step: Step): EditOp[] {
   if (!("ops" in step)) return [];
-  return JSON.parse(step.ops, (_, value) =>
-    typeof value?.$bytes === "string" ? bytesOf(value.$bytes) : value,
-  );
+  return parsedWithBytes(step.ops);
 }
 
 /** Alike for two copies of a deck, whatever fonts their computers have: so without heights and line breaks. */

@@ -48,7 +48,7 @@ export function Workspace({ opening }: { opening: Promise<void> }) {
     opening.catch(error => setUnreadable(failedToRead(texts.notRead, error)));
   }, [opening]);
 
-  const cowork = useCowork({ path, ...deckRoom });
+  const cowork = useCowork({ path, ...deckRoom, save: () => void saving.save() });
   useEffect(() => cowork.room && relayOps(cowork.room), [cowork.room]);
   const saving = useSaving(savedInRoom(deckFile, cowork));
   const isInStrip = useStore(keyboard).pane === "strip";

@@ -1,0 +1,108 @@
+/**
+ * What the file of a deck has that its room may lack: the words of whoever has written far from it, saved and closed. When
+ * she is there again they are made anew, on what the others have made of the deck meanwhile.
+ */
+import type {
+  EarlierSteps,
+  MadeRoom,
+  OthersDeck,
+  TypedIn,
+} from "../../../bridge/records/slides.ts";
+import { attempt } from "../../common/attempt.ts";
+import { jsonWithBytes, parsedWithBytes } from "../../common/json-bytes.ts";
+import type { OpenedDeck } from "../../deck/reader/index.ts";
+import { takeDeckSnapshot } from "../../deck/writers/index.ts";
+import { keepSteps, othersVersion, stepsAhead } from "../../work/drive/steps-ahead.ts";
+import { openForeignDeck } from "../worker/foreign-deck.ts";
+import { followMaster } from "./apply.ts";
+import { earlierSteps, mayHaveRoom, shownIn } from "./before-room.ts";
+import { scheduleDeckBroadcast } from "./notices.ts";
+import { inRoomOrder } from "./room-order.ts";
+import { noSteps } from "./room-steps.ts";
+import { type Ahead, markChanged, nothingAhead, type SlidesSession } from "./session.ts";
+
+/** For a deck that is opened from a file with this content. */
+export async function aheadInFile(path: string, sha256 = ""): Promise<Ahead | undefined> {
+  const found = await stepsAhead(path, sha256);
+  const steps = found && attempt(() => parsedWithBytes(found.steps));
+  return steps && { steps, base: found.base };
+}
+
+/** Those whose file has a note of steps that the room lacks. */
+const noted = new WeakSet<SlidesSession>();
+
+/** To be called when a deck is about to be written. What it gives notes beside the file how that came about. */
+export function stepsWritten(session: SlidesSession): () => Promise<void> {
+  const steps = ownSteps(session);
+  return async () => {
+    const { ahead } = session;
+    if (ahead && mayHaveRoom(session)) await note(session, { steps, base: ahead.base });
+  };
+}
+
+/** What was done here and has not come into the room, as far as anybody knows. */
+const ownSteps = ({ ahead, unconfirmed }: SlidesSession) => [
+  ...(ahead?.steps ?? []),
+  ...(unconfirmed?.transactions.slice(unconfirmed.confirmed) ?? []),
+];
+
+async function note(session: SlidesSession, { steps, base }: Ahead): Promise<void> {
+  const { path, guard, ahead } = session;
+  // Another run gives its own names to what they make.
+  const kept = steps.map(step => ({ ...step, created: [] }));
+  const { hash = "" } = guard.stampOf(path) ?? {};
+  // Without a note the file is kept as it is, as on a full disk.
+  const began = await keepSteps(path, hash, { steps: jsonWithBytes(kept), base }).catch(() => base);
+  if (session.ahead === ahead && ahead) session.ahead = { ...ahead, base: began };
+  if (steps.length) noted.add(session);
+  else noted.delete(session);
+}
+
+/** To be called when the room has put something that was done here in its place. */
+export function noteConfirmed(session: SlidesSession): void {
+  if (noted.has(session) && !ownSteps(session).length) void note(session, nothingAhead);
+}
+
+const met = new WeakMap<SlidesSession, { opened: OpenedDeck; version: number }>();
+
+/** Null while Drive does not tell. */
+export async function othersDeck(session: SlidesSession): Promise<OthersDeck | null> {
+  try {
+    const { isBehind, version, lend } = await othersVersion(session.path, session.ahead?.base);
+    if (!session.ahead) return { isBehind };
+    const opened = await lend(openForeignDeck);
+    met.set(session, { opened, version });
+    return { isBehind, shown: await shownIn(session, takeDeckSnapshot(opened)) };
+  } catch (error) {
+    console.warn("[slides] the others' deck cannot be had:", error);
+    return null;
+  }
+}
+
+/** Goes on with the deck that `othersDeck` has found. `known`: the numbers of ops that the room has. */
+export async function takeOthersDeck(
+  session: SlidesSession,
+  known: readonly number[],
+  typedIn?: TypedIn,
+): Promise<(EarlierSteps & Pick<MadeRoom, "kept">) | null> {
+  const others = met.get(session);
+  if (!others) return null;
+  met.delete(session);
+  const isKnown = new Set<unknown>(known);
+  const transactions = ownSteps(session).filter(
+    ({ ops }) => !ops.some(({ firstNumber }) => isKnown.has(firstNumber)),
+  );
+  session.unconfirmed = { before: takeDeckSnapshot(session.opened), transactions, confirmed: 0 };
+  const change = () => {
+    session.opened = others.opened;
+  };
+  const making = inRoomOrder(session, change, typedIn);
+  // Whatever was there before lacks the others' words.
+  const past = { undoStack: [], redoStack: [], roomSteps: noSteps, madeBy: new WeakMap() };
+  Object.assign(session, past, { ahead: { steps: [], base: others.version } });
+  const { kept } = await making;
+  markChanged(session);
+  followMaster(session);
+  scheduleDeckBroadcast(session);
+  return { ...(await earlierSteps(session)), ...(kept !== undefined && { kept }) };
+}
