@@ -19,6 +19,9 @@ const translate = makeTranslator({
     lockedBody: "{who} đang mở “{name}”. Thay đổi của bạn chỉ lên Drive khi tệp hết khoá.",
     behindTitle: "Drive có bản mới hơn",
     behindBody: "“{name}” đang mở là bản cũ. Đóng rồi mở lại để lấy bản mới.",
+    apartTitle: "Có phần bạn viết khi không có mạng",
+    apartBody:
+      "Trong lúc đó người khác cũng đã sửa “{name}”. Hãy mở tệp để ghép phần của bạn với bản trên Drive.",
     sentTitle: "Đã gửi lên Drive",
     sentBody: "Bản mới của “{name}” đã có trên Drive.",
     keptTitle: "Đã giữ bản của bạn",
@@ -61,6 +64,9 @@ const translate = makeTranslator({
     behindTitle: "Drive has a newer version",
     behindBody:
       "The open “{name}” is an old version. Close it and open it again to get the new one.",
+    apartTitle: "You wrote something while offline",
+    apartBody:
+      "Others have changed “{name}” meanwhile. Open it to bring your part together with the version on Drive.",
     sentTitle: "Sent to Drive",
     sentBody: "The new version of “{name}” is on Drive.",
     keptTitle: "Your version was kept",

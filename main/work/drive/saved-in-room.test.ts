@@ -36,7 +36,8 @@ type TabState = "closed" | "in the room" | "ahead in the room" | "out of the roo
 
 /**
  * A guest's save waits while a colleague has the lock, who writes on in the same room, saves and closes. The guest is
- * asked only where something has to be written over, and then agrees.
+ * asked only where something has to be written over, and then agrees. "apart": hers waits until she opens it, when the
+ * room has both.
  */
 const cases: [
   what: string,
@@ -49,14 +50,8 @@ const cases: [
   ["all of it, and its tab is in the room", 1, "in the room"],
   ["all of it, and its tab has gone on in the room", 1, "ahead in the room"],
   ["all of it, but its tab shows more and has left", 1, "out of the room", "một của khách, nữa"],
-  ["not all of it", 0, "closed", "một của khách"],
-  [
-    "another deck, as the room began anew",
-    3,
-    "closed",
-    "một của khách",
-    { mark: "", isAnew: true },
-  ],
+  ["not all of it", 0, "closed", "apart"],
+  ["another deck, as the room began anew", 3, "closed", "apart", { mark: "", isAnew: true }],
 ];
 
 test.each(cases)(
@@ -115,18 +110,20 @@ test.each(cases)(
 
     const { shown, presses } = platform.dialogs;
     shown.length = 0;
-    if (overwritten) presses.push(0);
+    const isApart = overwritten === "apart";
+    if (overwritten && !isApart) presses.push(0);
     const newest = async () => new Response(await colleague.download(entity)).text();
     await (state === "ahead in the room" ? type(ahead) : sendWaiting());
     const kept = state === "ahead in the room" ? ahead : String(source);
-    await expect.poll(newest).toBe(overwritten ?? kept);
+    await expect.poll(newest).toBe(isApart ? kept : (overwritten ?? kept));
     if (state === "in the room") {
       await type("một của khách và Lan, hết");
       expect(await newest()).toBe("một của khách và Lan, hết");
     }
     delete shell.tabs;
-    expect(readFileSync(await newestCopyOf(path), "utf8")).toBe(await newest());
-    expect(shown).toHaveLength(overwritten ? 1 : 0);
+    const opened = readFileSync(await newestCopyOf(path), "utf8");
+    expect(opened).toBe(isApart ? "một của khách" : await newest());
+    expect(shown).toHaveLength(overwritten && !isApart ? 1 : 0);
   },
 );
 

@@ -71,6 +71,11 @@ async function settle(copy: CachedCopy): Promise<boolean | undefined> {
   return isThere && !areKnown ? undefined : false;
 }
 
+/** Whether somebody has put an earlier version of a copy's file back. */
+export async function wasPutBack({ entity, user }: CachedCopy): Promise<boolean> {
+  return isPutBack(await withDrive(client => client.versions(entity), user));
+}
+
 /** Whether somebody has put an earlier version back over others, which no save may undo unasked. */
 function isPutBack({ current, versions }: Awaited<ReturnType<DriveClient["versions"]>>): boolean {
   const contents = versions.map(({ sha256 }) => sha256);

@@ -18,9 +18,10 @@ import { giveUpCopy, rescueChanges } from "./keep-aside.ts";
 import { holdsOwnSave, noteSave } from "./last-save.ts";
 import { asksToOverwrite, holderOf, type NoticeKey, tell } from "./notices.ts";
 import { tabOf } from "./open-files.ts";
-import { settleInRoom } from "./saved-in-room.ts";
+import { settleInRoom, wasPutBack } from "./saved-in-room.ts";
 import { ensureDriveSession, NotReadyError, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
+import { meetsOthers } from "./steps-ahead.ts";
 import { beforeTheEnd, inCopyTurn, sendCopy } from "./versions.ts";
 import { writtenOver } from "./written-over.ts";
 
@@ -131,6 +132,11 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
       return undefined;
     }
     waiting.set(entity, { told: true });
+    if (isConflict(error) && copy && (await waitsForRoom(copy).catch(() => false))) {
+      await leaveConflict(entity, true);
+      tell("apartTitle", "apartBody", { name: copy.name });
+      return undefined;
+    }
     if (isConflict(error)) return () => settleConflict(entity, error);
     const isGone = error instanceof DriveError && error.status === 404;
     const isShutOut = copy !== undefined && (await mayNoLongerWrite(copy, error));
@@ -145,6 +151,10 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
   }
   return undefined;
 }
+
+/** Whether a copy comes together with the others' work as soon as its user opens it. */
+const waitsForRoom = async (copy: CachedCopy): Promise<boolean> =>
+  !tabOf(copy) && (await meetsOthers(copy)) && !(await wasPutBack(copy));
 
 /** Whether Drive refuses a version because its user may only read the file now, or not even that. */
 async function mayNoLongerWrite({ entity, user }: CachedCopy, refusal: unknown): Promise<boolean> {
