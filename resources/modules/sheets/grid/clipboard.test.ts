@@ -173,6 +173,12 @@ test("a copied sheet brings its merged areas and widths, and one that cannot be 
   expect(() => copySheet(titles, sheetOf(titles), "HK2")).toThrow("có hàng lặp lại khi in. Hãy");
 });
 
+test("an area that is merged over several rows stays so when some of them are cut", async () => {
+  const merged = (book: Book) => withSheet(book, mergeCells(sheetOf(book), range("E5:E9")));
+  const { sheet } = await after(["Tổ 1", "E5"], merged, ["cut", "A1:XFD6"], ["paste", "A12"]);
+  expect(layoutOf(sheet).merges).toEqual([range("E5:E9")]);
+});
+
 test("a row that was cut or copied is followed when others are put in", async () => {
   const cut = await after(["cut", "A4:C4"], insertRow(1), ["paste", "A2:C2"]);
   expect(shows(cut, "A2 B2 C2 A5 B5")).toEqual(["Chi", "9", "=RANK(B2;$B$2:$B$7)", "", ""]);

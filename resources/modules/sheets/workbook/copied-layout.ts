@@ -12,15 +12,14 @@ import {
   withLayout,
 } from "./model.ts";
 import {
-  around,
   heightOf,
+  holds,
   isWholeColumns,
   isWholeRows,
   movedBy,
   numbers,
   outside,
   rangeAt,
-  sizeOf,
   widthOf,
   within,
 } from "./ranges.ts";
@@ -50,7 +49,7 @@ export function layoutCopied(
   const widthAt = (column: number) => columns.get(column)?.size ?? defaultColumnWidth ?? undefined;
   return {
     merges: merges
-      .filter(merge => sizeOf(around(selected, merge)) === sizeOf(selected))
+      .filter(merge => holds(selected, merge))
       .map(merge =>
         rangeAt(
           { row: merge.startRow - copied.startRow, column: merge.startColumn - copied.startColumn },

@@ -5,7 +5,6 @@ import {
   replaceReferences,
   unquote,
 } from "../../../../main/workbook/references/formula.ts";
-import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import type { Area } from "./areas.ts";
 import { linksIn, mayTake, withLinks } from "./cell-links.ts";
 import { type Ruling, ruleWith } from "./formulas.ts";
@@ -20,7 +19,16 @@ import {
   withLayout,
   withSheet,
 } from "./model.ts";
-import { contains, heightOf, outside, rangeAt, rangeMoved, widthOf, within } from "./ranges.ts";
+import {
+  contains,
+  heightOf,
+  holds,
+  outside,
+  rangeAt,
+  rangeMoved,
+  widthOf,
+  within,
+} from "./ranges.ts";
 import { copiedRule } from "./saved-rules.ts";
 
 /** `book` has the cells where they are now, and whatever reads them reads them there. */
@@ -36,7 +44,7 @@ export function withLayoutMoved(
   const home = now(book, sheet);
   const { rules, validations, merges } = layoutOf(home);
   // No save takes merged areas together with names whose cells have moved.
-  const merged = book.namesChanged ? [] : merges.filter(merge => rangesOverlap(merge, range));
+  const merged = book.namesChanged ? [] : merges.filter(merge => holds(range, merge));
   /** Their formulas follow the moved cells already, but name the sheet in which they now stand themselves. */
   const taken = <T extends Ruling>(old: readonly T[]) =>
     within(old, range).map(rule => ({
@@ -46,7 +54,7 @@ export function withLayoutMoved(
   const [limits, own] = [taken(validations), taken(rules)];
   const colours = target.id === sheet.id ? own : own.flatMap(copiedRule);
   const isRuled = colours.length === own.length;
-  const left = withLayout(merged.length ? unmergeCells(home, range) : home, {
+  const left = withLayout(merged.reduce(unmergeCells, home), {
     ...(limits.length > 0 && { validations: outside(validations, range) }),
     ...(colours.length > 0 && isRuled && { rules: outside(rules, range) }),
   });

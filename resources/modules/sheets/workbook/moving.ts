@@ -27,7 +27,7 @@ import {
 } from "./model.ts";
 import { withAnnotationsMoved, withLayoutMoved } from "./moved-layout.ts";
 import { withMarksFollowing } from "./own-marks.ts";
-import { contains, heightOf, parseArea, rangeAt, widthOf } from "./ranges.ts";
+import { contains, heightOf, holds, parseArea, rangeAt, widthOf } from "./ranges.ts";
 import { clearFormats } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { blockOf, putBlock, requireWritable } from "./writing.ts";
@@ -97,12 +97,6 @@ function requireHeadings(sheet: Sheet, range: CellRange): void {
   );
   if (torn) throw refusal("losesHeadings", torn.name ?? "");
 }
-
-const holds = (outer: CellRange, inner: CellRange) =>
-  inner.startRow >= outer.startRow &&
-  inner.endRow <= outer.endRow &&
-  inner.startColumn >= outer.startColumn &&
-  inner.endColumn <= outer.endColumn;
 
 function shifted(reference: string, down: number, right: number): string {
   const corners = parseReference(reference) ?? [];

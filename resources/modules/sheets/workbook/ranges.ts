@@ -34,6 +34,13 @@ export function rangeAt({ row, column }: CellPosition, rows: number, columns: nu
 
 export { rangeHolds as contains } from "../../../../main/workbook/references/a1.ts";
 
+/** Whether all of a range lies within another. */
+export const holds = (outer: CellRange, inner: CellRange) =>
+  inner.startRow >= outer.startRow &&
+  inner.endRow <= outer.endRow &&
+  inner.startColumn >= outer.startColumn &&
+  inner.endColumn <= outer.endColumn;
+
 /** What is left of a range when another is cut out of it. */
 function without(range: CellRange, cut: CellRange): CellRange[] {
   const band = {
