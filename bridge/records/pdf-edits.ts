@@ -95,11 +95,20 @@ export type StaticFormFill = z.infer<typeof staticFormFill>;
 
 /** "belowText", or anything else for on top. */
 const layer = z.string().optional();
+/** Of what comes on top of a page, the one with the higher place covers the other. Without places, pictures cover texts. */
+const place = n.optional();
 /** `quarterTurns` go clockwise. */
 const refitted = onPage.extend({ oldRect: rect, rect, quarterTurns: z.int().optional(), layer });
-const imageEdit = z.discriminatedUnion("kind", [
+export const imageEdit = z.discriminatedUnion("kind", [
   // `rotate` is in degrees, counter-clockwise.
-  onPage.extend({ kind: z.literal("insertImage"), image, rect, rotate: n.optional(), layer }),
+  onPage.extend({
+    kind: z.literal("insertImage"),
+    image,
+    rect,
+    rotate: n.optional(),
+    layer,
+    place,
+  }),
   refitted.extend({ kind: z.literal("transformImage") }),
   refitted.extend({ kind: z.literal("replaceImage"), image }),
   onPage.extend({ kind: z.literal("deleteImage"), oldRect: rect }),
@@ -144,6 +153,7 @@ const textInsert = onPage.extend({
   ...lines,
   /** Degrees, counter-clockwise. */
   rotate: n.optional(),
+  place,
 });
 export type PdfTextInsert = z.infer<typeof textInsert>;
 

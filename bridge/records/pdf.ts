@@ -5,6 +5,7 @@ import type {
   PdfColour,
   PdfEdits,
   PdfFormValue,
+  PdfImageEdit,
   PdfRect,
   PdfTextEdit,
   StaticFormFill,
@@ -78,6 +79,7 @@ export interface PagePreview {
   excludeAnnots?: PdfAnnotDelete[];
   /** Drawn as a save would apply them. There is no picture when one of them cannot be. */
   textEdits?: PdfTextEdit[];
+  imageEdits?: PdfImageEdit[];
   /** With some of them, all fields of the page's form show as a save would draw them. */
   formValues?: PdfFormValue[];
   /** In points from the top left corner of the page as it is turned. */

@@ -10,7 +10,7 @@ import type {
   PdfSkips,
   PdfTextEdit,
 } from "../../bridge/records/pdf.ts";
-import { formValue, pdfEdits, textEdit } from "../../bridge/records/pdf-edits.ts";
+import { formValue, imageEdit, pdfEdits, textEdit } from "../../bridge/records/pdf-edits.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { writeNewFile, writeUnique } from "../common/new-file.ts";
 import { type PDFDocument, ProtectedPdfError, pagesOf, savePdf } from "../common/pdf/index.ts";
@@ -84,9 +84,10 @@ export async function tryEdits(
 
 export async function previewPng(path: string, preview: PagePreview) {
   const textEdits = checked(z.array(textEdit), preview.textEdits ?? []);
+  const imageEdits = checked(z.array(imageEdit), preview.imageEdits ?? []);
   const formValues = checked(z.array(formValue), preview.formValues ?? []);
   const file = formValues.length ? await filled(path, formValues) : path;
-  return renderPagePreviewPng(file, { ...preview, textEdits, formValues });
+  return renderPagePreviewPng(file, { ...preview, textEdits, imageEdits, formValues });
 }
 
 async function filled(path: string, formValues: PdfFormValue[]): Promise<Uint8Array[]> {

@@ -54,6 +54,20 @@ export function passOver<Edit>(
   return { ...open, edits, attempt, skip };
 }
 
+/** Changes a page that is only going to be drawn. False when an edit could not be applied. */
+export async function tryOn<Edit>(
+  open: OpenPage,
+  edits: readonly Edit[],
+  applyTo: ApplyTo<Edit>,
+): Promise<boolean> {
+  let isWhole = true;
+  const skip = () => {
+    isWhole = false;
+  };
+  if (edits.length) await applyTo(passOver(open, edits, skip));
+  return isWhole;
+}
+
 /** Lends a file as an open document, to be changed. Fails for one whose protection no save could keep. */
 export async function withChangeable<T>(
   file: PdfFile,

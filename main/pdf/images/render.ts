@@ -3,6 +3,7 @@ import type { PagePreview, PdfRect } from "../../../bridge/records/pdf.ts";
 import { removeMatchingAnnots } from "../engine/annot-deletes.ts";
 import { type OpenPage, withDocument, withPage } from "../engine/documents.ts";
 import { deleteObject } from "../engine/objects.ts";
+import { tryOn } from "../engine/passes.ts";
 import type { PdfFile } from "../engine/pdf-file.ts";
 import { engine } from "../engine/pdfium.ts";
 import {
@@ -14,7 +15,8 @@ import {
 } from "../engine/pixels.ts";
 import { normalAngle } from "../geometry.ts";
 import { withForm } from "../reading/entries.ts";
-import { tryTextEdits } from "../text/edits.ts";
+import { changeTexts } from "../text/edits.ts";
+import { changePictures } from "./edits.ts";
 import { findImageAt } from "./find.ts";
 
 const longestEnlargedSide = 2400;
@@ -39,13 +41,14 @@ export function renderImagePng(file: PdfFile, pageIndex: number, rect: PdfRect, 
   });
 }
 
-/** A part of a page without some of its pictures. Annotations show only when some are left out, or text is changed. */
+/** A part of a page without some of its pictures. Annotations show only when some are left out, or anything is changed. */
 export async function renderPagePreviewPng(file: PdfFile, preview: PagePreview) {
   const {
     pageIndex,
     excludeRects,
     excludeAnnots = [],
     textEdits = [],
+    imageEdits = [],
     formValues = [],
     clip,
     pxWidth,
@@ -57,8 +60,12 @@ export async function renderPagePreviewPng(file: PdfFile, preview: PagePreview) 
   const [width, height] = [Math.max(1, Math.round(pxWidth)), Math.max(1, near(clip.height))];
   if (!(Math.max(width, height) <= longestPreviewSide)) return null;
 
-  return rendered(file, pageIndex, async ({ document, page }) => {
-    if (textEdits.length && !(await tryTextEdits({ document, page }, textEdits))) return undefined;
+  return rendered(file, pageIndex, async open => {
+    const { document, page } = open;
+    const isWhole =
+      (await tryOn(open, textEdits, changeTexts)) &&
+      (await tryOn(open, imageEdits, changePictures));
+    if (!isWhole) return undefined;
     for (const rect of excludeRects) {
       const found = findImageAt(page, rect);
       if (found) deleteObject(page, found.obj);
@@ -72,7 +79,7 @@ export async function renderPagePreviewPng(file: PdfFile, preview: PagePreview) 
       height,
       place: [near(-clip.x), near(-clip.y), across, down],
       quarterTurns,
-      annotations: excludeAnnots.length + textEdits.length + formValues.length > 0,
+      annotations: [excludeAnnots, textEdits, imageEdits, formValues].some(list => list.length),
     };
     if (!formValues.length) return drawPage(page, drawing);
     return withForm(document, async form => drawPage(page, { ...drawing, form }));

@@ -33,12 +33,60 @@ export function isAddition(edit: PdfImageEdit): edit is PictureInsert {
   return edit.kind === "insertImage" && edit.layer !== "belowText";
 }
 
-export function addTexts(pages: readonly PDFPage[], inserts: readonly PdfTextInsert[]) {
-  return addEach(pages, inserts, async (page, insert) => {
-    if (!insert.text.trim()) throw new Error("empty inserted text");
-    await requireWritable(insert);
-    await addText(page, insert);
-  });
+/** Gives those that could not be added. */
+export async function addOnTop(
+  pages: readonly PDFPage[],
+  texts: readonly PdfTextInsert[],
+  pictures: readonly PdfImageEdit[],
+  embed: (image: PictureInsert["image"]) => Promise<PDFImage>,
+): Promise<Record<"skippedTextInserts" | "skippedPictures", PdfEditSkip[]>> {
+  const skips = { skippedTextInserts: [] as PdfEditSkip[], skippedPictures: [] as PdfEditSkip[] };
+  const additions = [
+    ...texts.map((edit, editIndex) => ({
+      ...{ edit, editIndex, skipped: skips.skippedTextInserts },
+      add: (page: PDFPage) => addNewText(page, edit),
+    })),
+    ...pictures.flatMap((edit, editIndex) =>
+      isAddition(edit)
+        ? {
+            ...{ edit, editIndex, skipped: skips.skippedPictures },
+            add: (page: PDFPage) => addPicture(page, edit, embed),
+          }
+        : [],
+    ),
+  ].toSorted((a, b) => (a.edit.place ?? 0) - (b.edit.place ?? 0));
+  for (const { edit, editIndex, skipped, add } of additions) {
+    const { pageIndex } = edit;
+    const page = pages[pageIndex];
+    try {
+      if (!page) throw new Error("page does not exist");
+      await add(page);
+    } catch (error) {
+      const { error: reason, code } = failedReply(error);
+      skipped.push({ editIndex, pageIndex, reason, ...(code && { code }) });
+    }
+  }
+  return skips;
+}
+
+async function addNewText(page: PDFPage, insert: PdfTextInsert): Promise<void> {
+  if (!insert.text.trim()) throw new Error("empty inserted text");
+  await requireWritable(insert);
+  await addText(page, insert);
+}
+
+async function addPicture(
+  page: PDFPage,
+  { image, rect, rotate = 0 }: PictureInsert,
+  embed: (image: PictureInsert["image"]) => Promise<PDFImage>,
+): Promise<void> {
+  const name = page.node.newXObject("Image", (await embed(image)).ref);
+  page.pushOperators(
+    pushGraphicsState(),
+    concatTransformationMatrix(...pictureMatrix(rect, rotate)),
+    drawObject(name),
+    popGraphicsState(),
+  );
 }
 
 /**
@@ -80,42 +128,4 @@ async function addText(page: PDFPage, insert: PdfTextInsert): Promise<void> {
     endText(),
     popGraphicsState(),
   );
-}
-
-export function addPictures(
-  pages: readonly PDFPage[],
-  edits: readonly PdfImageEdit[],
-  embed: (image: PictureInsert["image"]) => Promise<PDFImage>,
-) {
-  return addEach(pages, edits, async (page, edit) => {
-    if (!isAddition(edit)) return;
-    const name = page.node.newXObject("Image", (await embed(edit.image)).ref);
-    page.pushOperators(
-      pushGraphicsState(),
-      concatTransformationMatrix(...pictureMatrix(edit.rect, edit.rotate ?? 0)),
-      drawObject(name),
-      popGraphicsState(),
-    );
-  });
-}
-
-/** Gives those that could not be added. */
-async function addEach<Edit extends { pageIndex: number }>(
-  pages: readonly PDFPage[],
-  edits: readonly Edit[],
-  add: (page: PDFPage, edit: Edit) => Promise<void>,
-): Promise<PdfEditSkip[]> {
-  const skipped: PdfEditSkip[] = [];
-  for (const [editIndex, edit] of edits.entries()) {
-    const { pageIndex } = edit;
-    const page = pages[pageIndex];
-    try {
-      if (!page) throw new Error("page does not exist");
-      await add(page, edit);
-    } catch (error) {
-      const { error: reason, code } = failedReply(error);
-      skipped.push({ editIndex, pageIndex, reason, ...(code && { code }) });
-    }
-  }
-  return skipped;
 }

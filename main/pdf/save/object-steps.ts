@@ -11,7 +11,7 @@ import {
   setPages,
 } from "../../common/pdf/index.ts";
 import { isJpeg, pictureBytes } from "../engine/pixels.ts";
-import { addPictures, addTexts } from "../objects/additions.ts";
+import { addOnTop } from "../objects/additions.ts";
 import { addDrawingAnnotation, addImageStampAnnotation } from "../objects/drawings.ts";
 import { fillFormFields } from "../objects/forms.ts";
 import { addMarkupAnnotation } from "../objects/markups.ts";
@@ -40,8 +40,7 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
   const { textInserts, imageEdits, stamps } = edits;
   for (const list of [textInserts, imageEdits, stamps])
     for (const [page] of placed<{ pageIndex: number }>(list)) separateContent(page);
-  const skippedTextInserts = await addTexts(pages, textInserts ?? []);
-  const skippedPictures = await addPictures(pages, imageEdits ?? [], embed);
+  const skips = await addOnTop(pages, textInserts ?? [], imageEdits ?? [], embed);
   for (const [page] of placed(edits.annotDeletes)) dropLonePopups(page);
   if (edits.formValues.length) await fillFormFields(document, edits.formValues);
   for (const [page, { delta }] of placed(edits.rotations)) {
@@ -71,7 +70,7 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
     );
   }
   if (edits.staticFormFills) storeStaticFormFills(document, edits.staticFormFills, order);
-  return { order, skippedTextInserts, skippedPictures };
+  return { order, ...skips };
 }
 
 /** A stamp on every page is one picture in the file. */

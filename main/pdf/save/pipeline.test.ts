@@ -3,6 +3,7 @@ import type {
   PdfDrawing,
   PdfEdits,
   PdfFormValue,
+  PdfImageEdit,
   PdfRect,
   PdfTextEdit,
   PdfTextInsert,
@@ -719,25 +720,24 @@ test("a check tells where a text stands and in which colours", async () => {
   ]);
 });
 
-test("a picture is turned, moved with its clip and drawn alone; a preview leaves it out", async () => {
+test("a picture is turned, moved with its clip and drawn alone; a preview shows that, or leaves it out", async () => {
   const source = await pdfOf(["text"], async ([page], document) => {
     const name = page.node.newXObject("Image", (await document.embedPng(pngOf(255, 0, 0))).ref);
     const clipped = `q 100 100 99 50 re W n 100 0 0 50 100 100 cm ${name} Do Q`;
     page.node.addContentStream(document.context.register(document.context.stream(clipped)));
   });
   const oldRect: PdfRect = [101, 99, 200, 150];
-  const bytes = await saved(source, {
-    imageEdits: [
-      {
-        kind: "transformImage",
-        pageIndex: 0,
-        oldRect,
-        rect: [300, 300, 350, 400],
-        quarterTurns: -1,
-        layer: "belowText",
-      },
-    ],
-  });
+  const imageEdits: PdfImageEdit[] = [
+    {
+      kind: "transformImage",
+      pageIndex: 0,
+      oldRect,
+      rect: [300, 300, 350, 400],
+      quarterTurns: -1,
+      layer: "belowText",
+    },
+  ];
+  const bytes = await saved(source, { imageEdits });
   expect(await listPageImages(bytes)).toEqual([
     { pageIndex: 0, rect: near(300, 300, 350, 400), aboveText: false },
   ]);
@@ -746,6 +746,11 @@ test("a picture is turned, moved with its clip and drawn alone; a preview leaves
   const widthAt = async (scale: number) =>
     (await decodePicture((await renderImagePng(source, 0, oldRect, scale)) ?? "")).width;
   expect([await widthAt(3), await widthAt(50)]).toEqual([300, 2400]);
+  const part = { pageIndex: 0, excludeRects: [], pxWidth: 300, rotate: 0 };
+  const clip = { x: 90, y: 190, width: 300, height: 320 };
+  expect(await renderPagePreviewPng(source, { ...part, clip, imageEdits })).toBe(
+    await renderPagePreviewPng(bytes, { ...part, clip }),
+  );
   const preview = (excludeRects: PdfRect[], pxWidth = 2) =>
     renderPagePreviewPng(source, {
       pageIndex: 0,
@@ -814,6 +819,20 @@ test("where a page's own text cannot change without harm, that is known at once;
     [0, 0, 255],
     [255, 0, 0],
   ]);
+});
+
+test.each([
+  ["a label on a picture shows", 1, 0, false],
+  ["a picture over a text covers it", 0, 1, true],
+  ["without places, pictures are on top", undefined, undefined, true],
+])("%s", async (_, place, picturePlace, aboveText) => {
+  const rect: PdfRect = [0, 0, 50, 50];
+  const image = new Uint8Array(pngOf(0, 0, 255));
+  const bytes = await saved(await pdfOf([""]), {
+    textInserts: [{ ...newText, pageIndex: 0, place }],
+    imageEdits: [{ kind: "insertImage", pageIndex: 0, rect, image, place: picturePlace }],
+  });
+  expect(await listPageImages(bytes)).toMatchObject([{ aboveText }]);
 });
 
 test("a word is corrected beside a formula, whose signs its file draws in any order", async () => {

@@ -8,7 +8,7 @@ import {
   withTextPage,
 } from "../engine/documents.ts";
 import { colourOf, deleteObject } from "../engine/objects.ts";
-import { byPage, type PagePass, pagePass, passOver } from "../engine/passes.ts";
+import { byPage, type PagePass, pagePass } from "../engine/passes.ts";
 import type { PdfFile } from "../engine/pdf-file.ts";
 import { engine } from "../engine/pdfium.ts";
 import { EditFonts } from "../fonts/choose.ts";
@@ -44,19 +44,6 @@ export async function applyTextEdits(
       ...why,
     })),
   };
-}
-
-/** Changes a page that is only going to be drawn. False when an edit could not be applied. */
-export async function tryTextEdits(
-  open: OpenPage,
-  edits: readonly PdfTextEdit[],
-): Promise<boolean> {
-  let isWhole = true;
-  const skip = () => {
-    isWhole = false;
-  };
-  await changeTexts(passOver(open, edits, skip));
-  return isWhole;
 }
 
 /** Changes the texts of one page. */

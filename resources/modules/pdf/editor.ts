@@ -3,6 +3,7 @@ import { useSyncExternalStore } from "react";
 import type { PdfFormValue, PdfMetadata, PdfPoint } from "../../../bridge/records/pdf.ts";
 import { Store } from "../common/store.ts";
 import {
+  heightOf,
   type Item,
   isAsInFile,
   isFromFile,
@@ -169,14 +170,15 @@ export function typedAnew(): Text | undefined {
   return text === (before?.text ?? "") ? undefined : { ...typing, text };
 }
 
-/** Things of the file as they are now, and the new ones of their page after them. */
+/** Things of the file as they are now, and the new ones of their page: from the lowest to the highest. */
 export function withEdits(
   fromFile: readonly Item[],
   pageIndex: number,
   { items } = state.edits,
 ): Item[] {
   const edited = items.filter(item => item.pageIndex === pageIndex);
-  return [...new Map([...fromFile, ...edited].map(item => [item.id, item])).values()];
+  const all = new Map([...fromFile, ...edited].map(item => [item.id, item]));
+  return [...all.values()].sort((a, b) => heightOf(a) - heightOf(b));
 }
 
 export function undo(): void {

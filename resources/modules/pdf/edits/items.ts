@@ -80,6 +80,19 @@ export function isFromFile(item: Item): boolean {
   );
 }
 
+/** Whether the page's own content has to be written anew for it. */
+export function rewritesPage(item: Item): boolean {
+  if (item.is === "text") return item.old !== undefined;
+  return item.is === "picture" && (item.oldRect !== undefined || item.layer === "belowText");
+}
+
+/** How high a save puts it: over the page's own content come new texts and pictures, then stamps, then annotations. */
+export function heightOf(item: Item): number {
+  if (rewritesPage(item)) return 0;
+  if (item.is === "text" || (item.is === "picture" && item.as === "content")) return 1;
+  return item.is === "picture" && item.as === "stamp" ? 2 : 3;
+}
+
 /** A line whose text, place and look are the file's. */
 export function isAsInFile(item: Item): boolean {
   if (item.is !== "text" || !item.old || item.font || item.bold || item.italic) return false;

@@ -28,7 +28,11 @@ const place = { pageIndex: 0, rect, layer: undefined };
 
 // Pictures turn counter-clockwise on the page, and those of the file clockwise in the request.
 test.each<[what: string, changes: Partial<Picture>, edit: object]>([
-  ["new", { image: "png", turn: 90 }, { kind: "insertImage", ...place, image: "png", rotate: 90 }],
+  [
+    "new",
+    { image: "png", turn: 90 },
+    { kind: "insertImage", ...place, image: "png", rotate: 90, place: 0 },
+  ],
   [
     "turned",
     { oldRect, turn: 90 },

@@ -28,6 +28,8 @@ export async function requestOf(
     );
   const picturesAs = (as: Picture["as"]) => all("picture").filter(picture => picture.as === as);
 
+  const placeOf = (item: Item) => edits.items.indexOf(item);
+
   // The host sets a signature upright on the page as it will be turned, and a stamp on the page as it is stored.
   const signatures = picturesAs("signature").map(
     async ({ image = "", turn, ...picture }): Promise<PdfDrawing> => {
@@ -49,8 +51,12 @@ export async function requestOf(
     annotDeletes: all("saved").flatMap(({ contents, ...mark }) => (mark.isDeleted ? mark : [])),
     noteEdits: all("saved").filter(mark => !mark.isDeleted),
     textEdits: all("text").flatMap(text => (text.old ? textEditOf(text, text.old) : [])),
-    textInserts: all("text").flatMap(text => (text.old ? [] : textInsertOf(text))),
-    imageEdits: await Promise.all(picturesAs("content").map(imageEditOf)),
+    textInserts: all("text").flatMap(text =>
+      text.old ? [] : { ...textInsertOf(text), place: placeOf(text) },
+    ),
+    imageEdits: await Promise.all(
+      picturesAs("content").map(picture => imageEditOf(picture, placeOf(picture))),
+    ),
     markups: all("markup"),
     drawings: [...all("shape"), ...all("note"), ...(await Promise.all(signatures))],
     stamps: await Promise.all(stamps),
@@ -64,12 +70,14 @@ export async function requestOf(
   };
 }
 
-async function imageEditOf(picture: Picture): Promise<PdfImageEdit> {
+export async function imageEditOf(picture: Picture, place?: number): Promise<PdfImageEdit> {
   const { pageIndex, rect, oldRect, turn, layer } = picture;
   if (oldRect && picture.isDeleted) return { kind: "deleteImage", pageIndex, oldRect };
   const image = picture.image && (await fittedPng(picture.image, rect));
-  if (!oldRect)
-    return { kind: "insertImage", pageIndex, rect, image: image ?? "", rotate: turn, layer };
+  if (!oldRect) {
+    const added = { pageIndex, rect, image: image ?? "", rotate: turn, layer, place };
+    return { kind: "insertImage", ...added };
+  }
   const fitted = { pageIndex, oldRect, rect, quarterTurns: -turn / 90, layer };
   return image ? { kind: "replaceImage", ...fitted, image } : { kind: "transformImage", ...fitted };
 }

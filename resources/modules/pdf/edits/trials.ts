@@ -8,7 +8,7 @@ import { type Edits, set, state, subscribe } from "../editor.ts";
 import type { Reader } from "../reader/index.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import type { Item, Text } from "./items.ts";
+import { type Item, rewritesPage, type Text } from "./items.ts";
 import { requestOf } from "./request.ts";
 
 /** What the host could save, by page. */
@@ -35,12 +35,6 @@ export async function tryLine(line: Text): Promise<void> {
   if (!obstacle || state.typing?.id !== line.id) return;
   set({ typing: undefined });
   tell(line.pageIndex, obstacle);
-}
-
-/** Whether the page's own content has to be written anew for it. */
-function rewritesPage(item: Item): boolean {
-  if (item.is === "text") return item.old !== undefined;
-  return item.is === "picture" && (item.oldRect !== undefined || item.layer === "belowText");
 }
 
 const changedOn = (pageIndex: number) =>

@@ -29,15 +29,9 @@ export function Overlay(props: OverlayProps) {
   const changed = all.filter(item => live.includes(item) || edits.items.includes(item));
   const framed = selected?.pageIndex === page.index ? (draft ?? selected) : undefined;
 
-  const isLiveText = (item: Item) => item.is === "text" && live.includes(item);
-  const patch = usePatch(
-    page,
-    view.scale,
-    changed.filter(item => !isLiveText(item)),
-  );
+  const patch = usePatch(page, view.scale, changed, live);
   /** Until the host has drawn a changed line, it is covered and the browser's font stands in. */
-  const isPatched = (item: Item) =>
-    !!patch && item.is === "text" && !!item.old && !isLiveText(item);
+  const isPatched = (item: Item) => patch?.shows.includes(item) === true;
   const shown = all.filter(item => !item.isDeleted && item !== typed && !isPatched(item));
   const pixel = 1 / view.scale;
 

@@ -1,53 +1,78 @@
 /** The part of a page in which the file's own content has changed, as the host draws it. */
-import { useCallback } from "react";
+import { useCallback, useRef } from "react";
 import type { PagePreview, PdfRect } from "../../../../bridge/records/pdf.ts";
 import { boundsOf, grown } from "../../../../main/pdf/geometry.ts";
 import { state } from "../editor.ts";
-import { boxOf, type Item } from "../edits/items.ts";
+import { boxOf, type Item, rewritesPage } from "../edits/items.ts";
+import { imageEditOf } from "../edits/request.ts";
 import { textEditOf } from "../edits/text.ts";
 import { rectOf } from "../reader/lines.ts";
 import { boxInPixels, type ReaderPage } from "../reader/page.ts";
 import { tavri } from "../tavri.ts";
 import { pngAddress } from "./figure.tsx";
-import { useLoaded } from "./in-sight.ts";
-
-type Changes = Required<Pick<PagePreview, "excludeRects" | "excludeAnnots" | "textEdits">>;
+import { useLatest } from "./in-sight.ts";
 
 /** Tone marks reach above a line's box, and the file's font may run wider than the browser's. */
 const textRoom = 1.3;
 const widest = 4000;
 
-/** Without the pictures and marks that were moved or deleted, and with the corrected lines. Undefined until it is there. */
-export function usePatch(page: ReaderPage, scale: number, changed: readonly Item[]) {
-  // As text, so that an equal request is not made again.
-  const request = JSON.stringify(changesOf(changed));
+/**
+ * The page with its own things as they were changed, and without what is deleted or in the user's hand: the items in
+ * `live`. `shows` are the items that it has drawn. Undefined until it is there.
+ */
+export function usePatch(
+  page: ReaderPage,
+  scale: number,
+  changed: readonly Item[],
+  live: readonly Item[],
+) {
+  const shows = useSame(changed.filter(item => !live.includes(item) && isPagesOwn(item)));
+  const held = useSame(
+    live.flatMap(item => (item.is === "picture" && item.oldRect ? [item.oldRect] : [])),
+  );
   const load = useCallback(async () => {
-    const { places, ...changes }: ReturnType<typeof changesOf> = JSON.parse(request);
-    return places.length ? drawPatch(page, scale, boundsOf(places.flat()), changes) : undefined;
-  }, [page, scale, request]);
-  return useLoaded(load);
+    const pictures = shows.filter(item => item.is === "picture");
+    const lines = shows.flatMap(item =>
+      item.is === "text" && item.old ? { ...item, old: item.old } : [],
+    );
+    const deletedMarks = shows.flatMap(item => (item.is === "saved" ? item : []));
+    const places = [
+      ...held,
+      ...deletedMarks.map(({ rect }) => rect),
+      ...pictures.flatMap(({ rect, oldRect = rect }) => [rect, oldRect]),
+      ...lines.flatMap(item => [
+        rectOf({ ...item.old, size: textRoom * item.old.size }),
+        boxOf({ ...item, size: textRoom * item.size }),
+      ]),
+    ];
+    if (!places.length) return undefined;
+    const changes = {
+      excludeRects: [...held],
+      excludeAnnots: deletedMarks.map(({ contents, ...mark }) => mark),
+      textEdits: lines.map(item => textEditOf(item, item.old)),
+      imageEdits: await Promise.all(pictures.map(imageEditOf)),
+    };
+    const patch = await drawPatch(page, scale, boundsOf(places.flat()), changes).catch(
+      () => undefined,
+    );
+    return patch && { ...patch, shows };
+  }, [page, scale, shows, held]);
+  const latest = useLatest(load);
+  // A picture may stay a moment where it was. Of a line, both texts would show.
+  const isTrue = latest?.shows.every(item => item.is !== "text" || changed.includes(item));
+  return isTrue ? latest : undefined;
 }
 
-function changesOf(items: readonly Item[]): Changes & { places: PdfRect[] } {
-  const excludeRects = items.flatMap(item =>
-    item.is === "picture" && item.oldRect ? [item.oldRect] : [],
-  );
-  const excludeAnnots = items
-    .flatMap(item => (item.is === "saved" && item.isDeleted && item.isDrawn ? item : []))
-    .map(({ contents, ...mark }) => mark);
-  const lines = items.flatMap(item =>
-    item.is === "text" && item.old ? { item, old: item.old } : [],
-  );
-  const textPlaces = lines.flatMap(({ item, old }) => [
-    rectOf({ ...old, size: textRoom * old.size }),
-    boxOf({ ...item, size: textRoom * item.size }),
-  ]);
-  return {
-    excludeRects,
-    excludeAnnots,
-    textEdits: lines.map(({ item, old }) => textEditOf(item, old)),
-    places: [...excludeRects, ...excludeAnnots.map(({ rect }) => rect), ...textPlaces],
-  };
+const isPagesOwn = (item: Item) =>
+  item.is === "saved" ? item.isDeleted && item.isDrawn : rewritesPage(item);
+
+/** The list that was given before, as long as the new one holds the same things. */
+function useSame<T>(list: readonly T[]): readonly T[] {
+  const known = useRef(list);
+  const isSame =
+    list.length === known.current.length && list.every((one, i) => one === known.current[i]);
+  if (!isSame) known.current = list;
+  return known.current;
 }
 
 /** An area of a page with these changes; undefined when the host cannot draw it. */
