@@ -62,6 +62,19 @@ async function press(...keys: string[]): Promise<void> {
   for (const key of keys) await app.window.keyboard.press(key);
 }
 
+/** Types a word as an input method does that puts it together in place. */
+async function compose(...texts: string[]): Promise<void> {
+  const session = await app.window.context().newCDPSession(app.window);
+  const key = { windowsVirtualKeyCode: 229, key: "Process" };
+  for (const text of texts) {
+    const end = text.length;
+    await session.send("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key });
+    await session.send("Input.imeSetComposition", { text, selectionStart: end, selectionEnd: end });
+    await session.send("Input.dispatchKeyEvent", { type: "keyUp", ...key });
+  }
+  await session.send("Input.insertText", { text: texts.at(-1) ?? "" });
+}
+
 const lines = (page: DocsPage) => page.text.locator(".p").allTextContents();
 
 test("typing, also through an input method, changes its paragraph and no other", async () => {
@@ -75,15 +88,7 @@ test("typing, also through an input method, changes its paragraph and no other",
   const page = await opened("Gõ chữ", marked + other);
   await page.text.getByText("Bài 1").click();
   await press("End", "Backspace");
-  const session = await app.window.context().newCDPSession(app.window);
-  for (const text of ["Vie", "Viê", "Việt"]) {
-    await session.send("Input.imeSetComposition", {
-      text,
-      selectionStart: text.length,
-      selectionEnd: text.length,
-    });
-  }
-  await session.send("Input.insertText", { text: "Việt" });
+  await compose("Vie", "Viê", "Việt");
   await press("Enter");
   await app.window.keyboard.type("a<b");
   await expect.poll(() => lines(page)).toEqual(["Bài Việt", "a<b", "Giữ nguyên"]);
@@ -222,6 +227,10 @@ test("a column that is dragged over is that column, and what is copied of it goe
   await cellIn(page, 0, 2).click();
   await press("Control+Shift+v");
   await expect.poll(() => cellsOf(page)).toEqual(["10|An|7", "|Bình|8", "|Chi|9", "||9"]);
+  await page.text.getByText("Bình").click();
+  await press("Shift+ArrowDown");
+  await compose("V", "Vi", "Việt");
+  await expect.poll(() => cellsOf(page)).toEqual(["10|An|7", "|Việt|8", "||9", "||9"]);
 });
 
 test("no size stands for selected text that has several, so that each can be chosen for all", async () => {

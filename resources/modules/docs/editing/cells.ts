@@ -3,7 +3,7 @@
  * and columns; one that goes on outside the table means whole rows. Whatever works on what is selected asks here.
  */
 import type { Node, ResolvedPos } from "prosemirror-model";
-import type { Selection } from "prosemirror-state";
+import { type Selection, TextSelection } from "prosemirror-state";
 import { nodes } from "../model/schema.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
 
@@ -129,4 +129,17 @@ export function wholeCells(selection: Selection): readonly Range[] {
   return [...(found ? [found] : [rowsAt($from, $to), rowsAt($to, $from)])].flatMap(
     some => some?.cells.map(cell => contentOf(some.start, cell)) ?? [],
   );
+}
+
+/** The same selection, from the start of the first text that is selected to the end of the last. */
+export function fromEdgeToEdge(selection: Selection): Selection {
+  const { grid, start = 0, cells = [] } = selectedCells(selection) ?? {};
+  const [first] = cells;
+  const last = cells.findLast(
+    cell => grid && first && withMerged(grid, [first, cell]).length === cells.length,
+  );
+  const ends = first && last && [contentOf(start, first).from, contentOf(start, last).to];
+  const { from, to } = wholeRange(selection);
+  const [$from, $to] = (ends ?? [from, to]).map(pos => selection.$from.doc.resolve(pos));
+  return $from && $to ? TextSelection.between($from, $to) : selection;
 }

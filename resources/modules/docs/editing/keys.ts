@@ -23,7 +23,7 @@ import { outsideField } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
-import { cellDepth } from "./cells.ts";
+import { cellDepth, fromEdgeToEdge } from "./cells.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
 import { edgeOfTable } from "./edge-of-table.ts";
 import { formatParagraphs, listChanges, marksAt, marksForLetters, marksLeftBy } from "./format.ts";
@@ -42,6 +42,8 @@ const when =
   };
 
 const PASSES = "passes markers";
+/** The code of each key that an input method takes. */
+const FOR_INPUT_METHOD = 229;
 
 /** The caret passes what shows nothing before a key takes effect, so that no key seems to be lost on it. */
 const passMarkers =
@@ -257,6 +259,13 @@ function typing(looks: Looks): Plugin {
     props: {
       handleDOMEvents: { beforeinput: makeWay, compositionstart: makeWay },
       handleKeyPress: makeWay,
+      // Before it tells that an input method writes, the browser counts the letters up to the selection: when some of
+      // them go then, it loses the place of what is being composed.
+      handleKeyDown({ state: { selection, tr }, dispatch }, { keyCode }) {
+        if (keyCode === FOR_INPUT_METHOD && crossesCells(selection))
+          dispatch(tr.setSelection(fromEdgeToEdge(selection)));
+        return false;
+      },
     },
   });
 }
