@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { readZip } from "../main/common/archive/zip.ts";
 import { loadPdf, PDFString, pagesOf, textAt } from "../main/common/pdf/index.ts";
+import { decodePicture } from "../main/pdf/engine/pixels.ts";
 import { listPageImages } from "../main/pdf/images/find.ts";
 import { readStaticFormFills } from "../main/pdf/objects/static-fills.ts";
 import {
@@ -132,6 +133,16 @@ async function copied(): Promise<string> {
   await field.waitFor();
   await keyboard.press("Control+v");
   return field.inputValue();
+}
+
+/** The colour of the screen at a point of the first page. */
+async function shownAt(at: Point): Promise<number[]> {
+  const [x, y] = await onScreen(at);
+  const clip = { x: Math.floor(x), y: Math.floor(y), width: 1, height: 1 };
+  const [blue = 0, green = 0, red = 0] = (
+    await decodePicture(await app.window.screenshot({ clip }))
+  ).bgra;
+  return [red, green, blue];
 }
 
 /** Changed lines that the host has not drawn yet. */
@@ -454,7 +465,7 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
   await button(page, "Xuống dưới chữ").click();
   await click([150, 384]);
   await pickPicture(() => button(page, "Thay ảnh").click(), pngOf(0, 255, 0, 400));
-  await page.locator(".overlay image").nth(2).waitFor();
+  await expect.poll(() => shownAt([140, 390])).toEqual([0, 255, 0]);
   await click([210, 390]);
   await app.window.keyboard.press("Delete");
   await pickPicture(() => command("Chèn", "Ảnh từ máy…"), pngOf(0, 0, 255, 30));
