@@ -1,7 +1,14 @@
 import { sendableSteps } from "prosemirror-collab";
 import { history, undo } from "prosemirror-history";
 import type { Node } from "prosemirror-model";
-import { EditorState, type Plugin, TextSelection, type Transaction } from "prosemirror-state";
+import {
+  AllSelection,
+  EditorState,
+  type Plugin,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from "prosemirror-state";
 import { Step } from "prosemirror-transform";
 import { SaxesParser } from "saxes";
 import { expect, test, vi } from "vitest";
@@ -40,10 +47,13 @@ class Text {
   readonly source: Source;
   readonly #listeners: (() => void)[] = [];
   readonly view: { state: EditorState; dispatch(tr: Transaction): void };
+  /** Where a key has moved the caret, until the browser tells of it or a change puts it back. */
+  moved: number | undefined;
 
   constructor(source: Source, doc: Node) {
     this.source = source;
     const dispatch = (tr: Transaction) => {
+      this.moved = undefined;
       this.view.state = this.view.state.apply(tr);
       for (const listener of this.#listeners) listener();
     };
@@ -57,6 +67,10 @@ class Text {
   }
   restart(doc: Node, ...more: Plugin[]): void {
     this.view.state = this.#stateOf(doc, ...more);
+  }
+  noteCaret(): void {
+    const { tr, doc } = this.view.state;
+    if (this.moved) this.view.dispatch(tr.setSelection(TextSelection.create(doc, this.moved)));
   }
   complete(doc: Node): void {
     this.restart(doc);
@@ -237,8 +251,15 @@ class Writer extends Person {
     });
     this.#text.view.dispatch(tr);
   }
+  /** Selects all, and presses a key that leads to the end of it. */
+  moves(): void {
+    const { tr, doc } = this.#text.view.state;
+    this.#text.view.dispatch(tr.setSelection(new AllSelection(doc)));
+    this.#text.moved = Selection.atEnd(doc).from;
+  }
   /** Where the caret is. */
   types(text: string): void {
+    this.#text.noteCaret();
     this.#text.view.dispatch(this.#text.view.state.tr.insertText(text));
   }
   /** A step that no editor makes; this person's own takes it too, if it can. */
@@ -322,6 +343,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "the caret stays where it was, whatever the room has meanwhile",
     "minh opens. minh joins. minh writes b. lan opens. lan writes a 2. lan types c. lan joins. lan types d. lan drops. lan types e. minh writes f. lan returns. lan types g.",
     "một b f | hai acdeg | ba",
+  ],
+  [
+    "somebody writes just when another has moved the caret away from all that was selected",
+    "lan opens. lan joins. minh opens. minh joins. lan moves. minh writes b 2. lan types c.",
+    "một | hai b | bac",
   ],
   [
     "the line breaks before the first words are confirmed",

@@ -128,6 +128,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
       });
     };
     if (!isOwn && losesWords(view.state, taken())) await keep(editor.doc);
+    editor.noteCaret();
     view.dispatch(taken());
     agree(agreed.doc);
   }

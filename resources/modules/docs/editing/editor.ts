@@ -16,6 +16,7 @@ import {
 import { isWebAddress } from "../../../../main/common/allowed-url.ts";
 import { readDocumentProtection } from "../../../../main/docx/parts/settings.ts";
 import { attributesIn } from "../../../../main/docx/xml/raw.ts";
+import { noteCaret } from "../../common/caret.ts";
 import { worded } from "../../common/index.ts";
 import type { Source } from "../model/source.ts";
 import { decorationHolder, Layout } from "../paging/layout.ts";
@@ -80,8 +81,7 @@ export class Editor {
         // A dialog that closes gives the text its focus back without the caret, and typing would do nothing.
         focus: view => void (view.dom.contains(getSelection()?.anchorNode ?? null) || view.focus()),
         keydown(_, { ctrlKey, metaKey, key, isComposing }) {
-          // A quick key overtakes the news that the one before has moved the caret, and would delete what was selected.
-          if (!isComposing) document.dispatchEvent(new Event("selectionchange"));
+          if (!isComposing) noteCaret();
           // The view would swallow these before they reach their commands.
           return (ctrlKey || metaKey) && /^[biyz]$/i.test(key);
         },
@@ -106,6 +106,11 @@ export class Editor {
       plugins: [...this.#plugins, ...more],
     });
     return state.apply(state.tr.setSelection(state.selection));
+  }
+
+  /** Before somebody else's change. */
+  noteCaret(): void {
+    if (!this.view.composing) noteCaret();
   }
 
   complete(doc: Node): void {
