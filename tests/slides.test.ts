@@ -403,7 +403,8 @@ test("what a command has made has the keyboard, from wherever it was called and 
     await expect.poll(slideCount).toBe(count);
     const place = await shown();
     await strip.focus();
-    for (const one of ["Control+v", key]) await keyboard.press(one);
+    // Vietnamese keyboards correct a letter in this way, also where it writes nothing.
+    for (const one of ["x", "Backspace", "Control+v", key]) await keyboard.press(one);
     await expect.poll(() => slide.evaluate(one => one.matches(":focus"))).toBe(true);
     await expect.poll(lines).toEqual(words);
     expect([await shown(), await slideCount()]).toEqual([place, count]);

@@ -1,6 +1,6 @@
 /** Which pane has the keyboard, or gets it back after a menu, a form or a show. */
 import { earlyDocument } from "../../../../ui/early-field.ts";
-import { withPress } from "../../../../ui/early-keys.ts";
+import { isLetter, withPress } from "../../../../ui/early-keys.ts";
 import { type } from "../../common/early-typing.ts";
 import { Store } from "../../common/store.ts";
 import { inTurn, isChanging } from "./changes.ts";
@@ -18,6 +18,7 @@ export const keyboard = new Store<{ readonly pane: Pane; readonly moves: number 
 
 /** To be told of everything in the panes that gets the keyboard. */
 export function keyboardCameTo(element: Element): void {
+  lost = { letters: 0, moves: 0 };
   const { moves } = keyboard.now;
   const names = Object.keys(panes) as Pane[];
   const pane = names.find(name => element.closest(panes[name])) ?? "slide";
@@ -35,20 +36,39 @@ export function focusPane(): void {
 /** A small picture is there before the window's dialog, in which it was chosen, has given the keyboard back. */
 const isWithNone = () => document.activeElement === document.body;
 
+/** Letters in a row that were typed on a pane, where they write nothing. */
+let lost = { letters: 0, moves: 0 };
+
+/** To be told of each press in the panes before it does anything: not all are meant for the slide that is shown. */
+export function beforePress(event: KeyboardEvent): void {
+  if (!(event.target as Element).matches(`${panes.slide}, ${panes.strip}`)) return;
+  if (!correctsLost(event) && !isForNext(event)) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** Vietnamese keyboards correct a letter by Backspace, which would delete the slide or what is selected on it. */
+function correctsLost(event: KeyboardEvent): boolean {
+  const { moves } = deck.now;
+  const letters = lost.moves === moves ? lost.letters : 0;
+  const isCorrection = event.key === "Backspace" && letters > 0;
+  if (event.key !== "Shift")
+    lost = { moves, letters: isCorrection ? letters - 1 : isLetter(event) ? letters + 1 : 0 };
+  return isCorrection;
+}
+
 /**
  * Keeps a press that would act on what is selected while something that will be is still being made, such as what was
  * just pasted: it would lead to another slide, or delete this one.
  */
-export function pressLater(event: KeyboardEvent): void {
-  const { key, ctrlKey, metaKey, altKey, target } = event;
+function isForNext(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, altKey } = event;
   const isForSelection =
     /^(Arrow\w+|Delete|Backspace)$/.test(key) && !ctrlKey && !metaKey && !altKey;
-  const isOnPane = (target as Element).matches(`${panes.slide}, ${panes.strip}`);
-  if (!isForSelection || !isOnPane || !isChanging() || deck.now.selection.nodes.length > 0) return;
-  event.preventDefault();
-  event.stopPropagation();
+  if (!isForSelection || !isChanging() || deck.now.selection.nodes.length > 0) return false;
   const press = withPress("", event) ?? "";
   void inTurn(() => {}).then(() => type(press, true));
+  return true;
 }
 
 /**

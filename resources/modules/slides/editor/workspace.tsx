@@ -17,7 +17,7 @@ import { deckRoom, markSave, relayOps } from "../cowork/relay.ts";
 import { hasUnsentDraft, sendDraft } from "../deck/draft.ts";
 import { leaveMasterView } from "../deck/edit.ts";
 import { deckTitle, writeDeck } from "../deck/file.ts";
-import { focusPane, keyboard, keyboardCameTo, pressLater } from "../deck/keyboard.ts";
+import { beforePress, focusPane, keyboard, keyboardCameTo } from "../deck/keyboard.ts";
 import { deck, isBlank, sceneOf } from "../deck/state.ts";
 import { Presenter } from "../show/presenter.tsx";
 import { presenting } from "../show/presenting.ts";
@@ -86,7 +86,7 @@ export function Workspace({ opening }: { opening: Promise<void> }) {
             <div
               className="deck-panes"
               onFocus={({ target }) => keyboardCameTo(target)}
-              onKeyDownCapture={({ nativeEvent }) => pressLater(nativeEvent)}
+              onKeyDownCapture={({ nativeEvent }) => beforePress(nativeEvent)}
               onContextMenu={onContextMenu}
             >
               <Strip state={state} />
