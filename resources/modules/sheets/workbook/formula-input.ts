@@ -1,4 +1,4 @@
-import { parse, tokenize } from "@borgar/fx/xlsx";
+import { parse, parseStructRef, stringifyStructRef, tokenize, tokenTypes } from "@borgar/fx/xlsx";
 import { withSheetsQuoted } from "../../../../main/workbook/references/formula.ts";
 import {
   argumentCounts,
@@ -43,6 +43,22 @@ export function formulaFromInput(book: Book, input: string): string {
   // "MIN(A1*2,5)" may mean two and a half, or the smaller of two numbers.
   if (!usual.fault) throw refusal("ambiguousComma", input);
   return other.formula;
+}
+
+/**
+ * A formula with its references to tables as files write them: in a row of the table Lop6A, "[@Điểm]" is
+ * "Lop6A[[#This Row],[Điểm]]". `own` is the table in which it stands; without one, such a reference means nothing.
+ */
+export function withTablesNamed(formula: string, own?: string): string {
+  if (!formula.includes("[")) return formula;
+  const pieces = tokenize(`=${formula}`).map(({ type, value }) => {
+    const reference = type === tokenTypes.REF_STRUCT ? parseStructRef(value) : undefined;
+    const table = reference?.table || own;
+    if (!reference || (reference.table && !value.includes("[@"))) return value;
+    if (!table) throw refusal("badFormula", `=${formula}`);
+    return stringifyStructRef({ ...reference, table }, { thisRow: true });
+  });
+  return pieces.join("").slice(1);
 }
 
 const inCapitals = (formula: string) =>

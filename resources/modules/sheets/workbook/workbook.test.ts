@@ -21,6 +21,7 @@ import {
   type Pivot,
   type Rule,
   type Sheet,
+  type Table,
   withLayout,
   withSheet,
 } from "./model.ts";
@@ -93,6 +94,21 @@ test.each([
   expect(parsed).toMatchObject(content);
   const again = parseInput(book, inputOf(book, parsed, parsed), parsed);
   expect([again.value, again.formula]).toEqual([parsed.value, parsed.formula]);
+});
+
+test.each([
+  ["=[@TX]*2", "B2", "Lop6A[[#This Row],[TX]]*2"],
+  ["=AVERAGE([@[TX 1]:[TX 2]])", "B2", "AVERAGE(Lop6A[[#This Row],[TX 1]:[TX 2]])"],
+  ["=Lop6A[@TX]", "B2", "Lop6A[[#This Row],[TX]]"],
+  ['=SUM([TX])&"[@TX]"', "B2", 'SUM(Lop6A[TX])&"[@TX]"'],
+  ["=SUM(Lop6A[TX])", "F9", "SUM(Lop6A[TX])"],
+  ["=[@TX]*2", "F9", undefined],
+])("%s in %s names its table, as files do", (input, ref, formula) => {
+  const table = { name: "Lop6A", range: range("A1:C3") } as Table;
+  const tabled = withLayout(first(book), { tables: [table] });
+  const type = () => typeInto(book, tabled, at(ref), input);
+  if (formula) expect(cellAt(type(), at(ref))?.formula).toBe(formula);
+  else expect(type).toThrow("viết chưa đúng");
 });
 
 test.each([

@@ -26,6 +26,7 @@ import {
   withCells,
 } from "./cells.ts";
 import { withListCopied } from "./copied-list.ts";
+import { withTablesNamed } from "./formula-input.ts";
 import { mayBeClass, numberFrom, parseInput, tellsOfClasses } from "./input.ts";
 import {
   type Book,
@@ -120,7 +121,9 @@ export function typedCell(
   const usual = parseInput(book, input, style, marks !== "." && hasFractions ? ",." : marks);
   const other = fits(usual) ? usual : parseInput(book, input, style, ",.");
   const { numberFormat, ...content } = fits(other) ? other : usual;
-  const typed = inFontOfToday(holding(cell, content), style);
+  const table = layoutOf(sheet).tables.find(({ range }) => contains(range, place));
+  const formula = content.formula && withTablesNamed(content.formula, table?.name);
+  const typed = inFontOfToday(holding(cell, { ...content, formula }), style);
   if (numberFormat) return restyled(typed, { numberFormat });
   return input.includes("\n") && !content.formula ? restyled(typed, { wrapText: true }) : typed;
 }
