@@ -5,7 +5,8 @@ import {
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
 import { type Entry, isEmpty, kindOf, type Line, type Lines, wideMerges } from "./list-lines.ts";
-import { heightOf, parseArea, widthOf } from "./ranges.ts";
+import { heightOf, widthOf } from "./ranges.ts";
+import { referencesIn } from "./references-in.ts";
 
 interface Usual {
   readonly kind: "number" | "text" | undefined;
@@ -203,22 +204,20 @@ export function sumsUp(lines: Lines, rows: readonly Line[], { row }: Line, entry
 function readsSeveral({ sheet, columns }: Lines, row: number, formula: string): boolean {
   const others = new Set<number>();
   let [readsOwn, readsList] = [/\[@|#This Row/i.test(formula), false];
-  const rest = mapReferences(formula, (reference, name = sheet.name) => {
-    const range = isSameSheet(name, sheet.name) ? parseArea(reference)?.range : undefined;
-    if (!range || range.startColumn > columns.endColumn || range.endColumn < columns.startColumn)
-      return "0";
+  for (const { text, sheetName = sheet.name, range } of referencesIn(formula)) {
+    const isBeside = range.startColumn > columns.endColumn || range.endColumn < columns.startColumn;
+    if (isBeside || !isSameSheet(sheetName, sheet.name)) continue;
     if (range.startRow <= row && range.endRow >= row) readsOwn = true;
     else {
       others.add(range.startRow).add(range.endRow);
       // "AVERAGE(C5:C5)" sums up a class of one.
-      const isColumn = reference.includes(":") && widthOf(range) === 1;
+      const isColumn = text.includes(":") && widthOf(range) === 1;
       readsList ||= heightOf(range) > 1 || isColumn;
     }
-    return "0";
-  });
-  return (
-    readsList || (!readsOwn && (others.size > 1 || namesCells.test(rest.replace(/"[^"]*"/g, ""))))
-  );
+  }
+  if (readsList || readsOwn) return readsList;
+  const rest = mapReferences(formula, () => "0").replace(/"[^"]*"/g, "");
+  return others.size > 1 || namesCells.test(rest);
 }
 
 /** A function of a table's column, or of cells that have a name. */

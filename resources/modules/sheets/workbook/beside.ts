@@ -2,7 +2,6 @@
 import {
   compactRangeRef,
   isSameSheet,
-  mapReferences,
   rangesOverlap,
 } from "../../../../main/workbook/references/index.ts";
 import { sumsUp } from "./alike.ts";
@@ -11,15 +10,8 @@ import { requireConsent } from "./consent.ts";
 import { type List, listAt } from "./list.ts";
 import { type Entry, kindOf, type Lines, linesOf } from "./list-lines.ts";
 import type { Book, CellRange, Sheet } from "./model.ts";
-import {
-  heightOf,
-  isWholeRows,
-  numbers,
-  parseArea,
-  placesIn,
-  rangeBetween,
-  widthOf,
-} from "./ranges.ts";
+import { heightOf, isWholeRows, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
+import { referencesIn } from "./references-in.ts";
 import { readsOf } from "./rows-read.ts";
 
 const MOST_NAMED = 40;
@@ -127,15 +119,11 @@ function goesOn(lines: Lines, { groups, names }: List, { list, cells }: Part): b
   return areAsLong && !wordsIn(list.names, list.groups).some(word => own.includes(word));
 }
 
-function readsRange(formula: string, sheet: Sheet, list: CellRange): boolean {
-  let isFound = false;
-  mapReferences(formula, (reference, name = sheet.name) => {
-    const range = isSameSheet(name, sheet.name) ? parseArea(reference)?.range : undefined;
-    isFound ||= !!range && heightOf(range) > 1 && rangesOverlap(range, list);
-    return reference;
-  });
-  return isFound;
-}
+const readsRange = (formula: string, sheet: Sheet, list: CellRange) =>
+  referencesIn(formula).some(
+    ({ sheetName = sheet.name, range }) =>
+      isSameSheet(sheetName, sheet.name) && heightOf(range) > 1 && rangesOverlap(range, list),
+  );
 
 /**
  * By its first words and its place; nothing for numbers alone, as no pupil and no total goes without a name. `around`: what

@@ -38,11 +38,19 @@ export function isFilled(sheet: Sheet, place: CellPosition): boolean {
   return !!cell && (cell.value !== null || !!cell.formula);
 }
 
-/** The cells of a row by their columns. */
+/** Rows of the file with the cells that the user has changed, by the latter. */
+const joined = new WeakMap<Row, { readonly stored: Row; readonly row: Row }>();
+
+/** The cells of a row by their columns; the same list while none of them changes. */
 export function rowOf(sheet: Sheet, row: number): Row {
   const own = sheet.cells.get(row);
   const stored = sheet.shifted ? undefined : sheet.file.cells.get(row);
-  return own && stored ? Object.assign(stored.slice(), own) : (own ?? stored ?? []);
+  if (!own || !stored) return own ?? stored ?? [];
+  const known = joined.get(own);
+  if (known?.stored === stored) return known.row;
+  const both = Object.assign(stored.slice(), own);
+  joined.set(own, { stored, row: both });
+  return both;
 }
 
 /** The numbers of the rows that have cells, in no order. */

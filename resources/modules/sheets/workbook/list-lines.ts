@@ -1,6 +1,6 @@
 /** The rows of a sheet as one looks down a list: what stands in its columns, and which merged cells cross them. */
 import { rowOf } from "./cells.ts";
-import { type CellRange, type CellValue, layoutOf, type Sheet } from "./model.ts";
+import { type CellRange, type CellValue, layoutOf, type Row, type Sheet } from "./model.ts";
 import { heightOf, numbers, widthOf } from "./ranges.ts";
 
 export interface Entry {
@@ -32,12 +32,7 @@ export function linesOf(sheet: Sheet, { startColumn, endColumn }: Lines["columns
       crossing.set(row, [...(crossing.get(row) ?? []), merge]);
   }
   const read = (row: number): Line => {
-    const cells = row < 0 ? [] : rowOf(sheet, row);
-    const entries: Entry[] = [];
-    for (let column = startColumn; column <= endColumn; column++) {
-      const { value = null, formula } = cells[column] ?? {};
-      if ((value !== null && value !== "") || formula) entries.push({ column, value, formula });
-    }
+    const entries = row < 0 ? [] : entriesOf(rowOf(sheet, row), startColumn, endColumn);
     const isIndented = entries[0]?.column !== startColumn;
     return { row, entries, isIndented, merges: crossing.get(row) ?? [] };
   };
@@ -48,6 +43,24 @@ export function linesOf(sheet: Sheet, { startColumn, endColumn }: Lines["columns
     return line;
   };
   return { sheet, columns: { startColumn, endColumn }, at };
+}
+
+/** By their columns: the steps of a workbook share the rows that they leave as they are. */
+const knownEntries = new WeakMap<Row, Map<string, readonly Entry[]>>();
+
+function entriesOf(cells: Row, startColumn: number, endColumn: number): readonly Entry[] {
+  const known = knownEntries.get(cells) ?? new Map<string, readonly Entry[]>();
+  knownEntries.set(cells, known);
+  const columns = `${startColumn}:${endColumn}`;
+  const before = known.get(columns);
+  if (before) return before;
+  const entries: Entry[] = [];
+  for (let column = startColumn; column <= endColumn; column++) {
+    const { value = null, formula } = cells[column] ?? {};
+    if ((value !== null && value !== "") || formula) entries.push({ column, value, formula });
+  }
+  known.set(columns, entries);
+  return entries;
 }
 
 export const isEmpty = ({ entries }: Line) => entries.length === 0;

@@ -1,10 +1,10 @@
 /** Which rows the formulas, limits, colours and charts of a sheet already read as one list, and which row all pupils read. */
-import { isSameSheet, mapReferences } from "../../../../main/workbook/references/index.ts";
-import { parseReference } from "../../../../main/workbook/references/reference.ts";
+import { isSameSheet } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { formulaCells, isFilled } from "./cells.ts";
 import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet } from "./model.ts";
 import { heightOf, isWholeColumns, numbers, parseArea, widthOf } from "./ranges.ts";
+import { referencesIn } from "./references-in.ts";
 
 type Columns = Pick<CellRange, "startColumn" | "endColumn">;
 
@@ -102,15 +102,11 @@ function fixedReaders({ names }: Book, sheet: Sheet): Readers["fixed"] {
 }
 
 function fixedRows(formula: string, { name }: Sheet): CellRange[] {
-  const found: CellRange[] = [];
-  if (/\$\d/.test(formula))
-    mapReferences(formula, (reference, sheetName = name) => {
-      const range = isSameSheet(sheetName, name) ? parseArea(reference)?.range : undefined;
-      const isFixed = parseReference(reference)?.every(({ row }) => row?.fixed);
-      if (range && isFixed && heightOf(range) === 1) found.push(range);
-      return reference;
-    });
-  return found;
+  if (!/\$\d/.test(formula)) return [];
+  return referencesIn(formula).flatMap(({ sheetName = name, corners, range }) => {
+    const isFixed = corners.every(({ row }) => row?.fixed) && heightOf(range) === 1;
+    return isFixed && isSameSheet(sheetName, name) ? range : [];
+  });
 }
 
 function namedRows(formula: string, named: ReadonlyMap<string, CellRange>): CellRange[] {
@@ -188,15 +184,13 @@ function gather(home: Sheet, name: string): readonly Reader[] {
     else found.set(key, { ...range, count: 1, isExact, counts });
   };
   const addFormula = (formula = "") => {
+    if (!formula.includes(":")) return;
     const counts = /COUNT|RANK/i.test(formula);
-    if (formula.includes(":"))
-      mapReferences(formula, (reference, sheetName = home.name) => {
-        const range = isSameSheet(sheetName, name) ? parseArea(reference)?.range : undefined;
-        // "AVERAGE(C5:C5)" reads a class of one, "AVERAGE(C5:F5)" the marks of a pupil.
-        if (range && reference.includes(":") && (heightOf(range) > 1 || widthOf(range) === 1))
-          add(range, true, counts);
-        return reference;
-      });
+    for (const { text, sheetName = home.name, range } of referencesIn(formula)) {
+      // "AVERAGE(C5:C5)" reads a class of one, "AVERAGE(C5:F5)" the marks of a pupil.
+      const isList = text.includes(":") && (heightOf(range) > 1 || widthOf(range) === 1);
+      if (isList && isSameSheet(sheetName, name)) add(range, true, counts);
+    }
   };
   for (const [, { formula }] of formulaCells(home)) addFormula(formula);
   const { rules, validations, visuals } = layoutOf(home);

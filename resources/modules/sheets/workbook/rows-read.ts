@@ -4,8 +4,10 @@ import {
   type Coordinate,
   formatReference,
   parseReference,
+  type Reference,
 } from "../../../../main/workbook/references/reference.ts";
 import type { Sheet } from "./model.ts";
+import { referencesIn } from "./references-in.ts";
 
 /** What a formula reads of one row of a sheet: a cell, or several side by side. */
 export interface Read {
@@ -24,12 +26,10 @@ export function readingRows(
   change: (read: Read) => number | undefined,
 ): string {
   return mapReferences(formula, (reference, name) => {
-    const corners = isSameSheet(name ?? home.name, sheet.name) ? parseReference(reference) : [];
-    const row = corners?.[0]?.row;
-    if (!row || !corners?.every(corner => corner.column && corner.row?.index === row.index))
-      return reference;
-    const columns = corners.map(({ column }) => column?.index).join(":");
-    const index = change({ row, columns });
+    const isMeant = isSameSheet(name ?? home.name, sheet.name);
+    const corners = (isMeant && parseReference(reference)) || [];
+    const read = readOf(corners);
+    const index = read && change(read);
     if (index === undefined) return reference;
     return formatReference(
       corners.map(one => ({ ...one, row: { fixed: !!one.row?.fixed, index } })),
@@ -39,10 +39,16 @@ export function readingRows(
 
 /** What a formula that stands in `home` reads of single rows of a sheet. */
 export function readsOf(formula: string, home: Sheet, sheet: Sheet): Read[] {
-  const reads: Read[] = [];
-  readingRows(formula, home, sheet, read => {
-    reads.push(read);
-    return undefined;
+  return referencesIn(formula).flatMap(({ sheetName = home.name, corners }) => {
+    const read = isSameSheet(sheetName, sheet.name) ? readOf(corners) : undefined;
+    return read ?? [];
   });
-  return reads;
+}
+
+/** Nothing where a reference names several rows, or whole columns. */
+function readOf(corners: Reference): Read | undefined {
+  const row = corners[0]?.row;
+  if (!row || !corners.every(corner => corner.column && corner.row?.index === row.index))
+    return undefined;
+  return { row, columns: corners.map(({ column }) => column?.index).join(":") };
 }
