@@ -53,9 +53,11 @@ export function lineCommands(session: Session): { everyday: Command[]; others: E
   const remove = (axis: Axis) =>
     session.changeBook((book, sheet) => {
       const span = axis === "row" ? rows : columns;
+      // What cannot be done is refused before anything is asked.
+      const after = removeLines(book, sheet, axis, span);
       const requireAlone = axis === "row" ? requireRowsAlone : requireColumnsAlone;
       requireAlone(book, sheet, shownLines(sheet, axis, span), range);
-      return removeLines(book, sheet, axis, span);
+      return after;
     });
   const move = async (step: 1 | -1) => {
     const { index, count } = block("row");
@@ -68,8 +70,9 @@ export function lineCommands(session: Session): { everyday: Command[]; others: E
     const { steps } = book;
     const passed = { start: Math.min(index, before), end: Math.max(rows.end, before - 1) };
     await session.changeBook((book, sheet) => {
+      const after = shiftLines(book, sheet, { kind: "move-rows", index, count, before });
       requireRowsAlone(book, sheet, shownLines(sheet, "row", passed), range, "movesBeside");
-      return shiftLines(book, sheet, { kind: "move-rows", index, count, before });
+      return after;
     });
     // She may have been asked, and said no.
     if (session.book.steps === steps) return;
