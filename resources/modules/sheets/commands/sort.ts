@@ -5,6 +5,7 @@ import { requireRange } from "../workbook/areas.ts";
 import { boundedPart } from "../workbook/cells.ts";
 import { headingAt, listAt, runningColumns } from "../workbook/list.ts";
 import { contains, isWholeColumns, numbers, widthOf } from "../workbook/ranges.ts";
+import { withoutOpening } from "../workbook/running.ts";
 import { sortRows } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
 import { requireUnprotected } from "../workbook/writing.ts";
@@ -34,7 +35,7 @@ export function sortCommand(session: Session): Command {
         Math.min(rows.endRow, selection.range.endRow),
       ];
       const isPart = widthOf(selection.range) > 1 && endRow > startRow;
-      const range = isPart ? { ...rows, startRow, endRow } : rows;
+      const range = withoutOpening(sheet, isPart ? { ...rows, startRow, endRow } : rows);
       const running = runningColumns(sheet, range);
       const columns = numbers(range.startColumn, range.endColumn).filter(
         column => !running.includes(column),

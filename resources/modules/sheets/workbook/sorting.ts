@@ -15,6 +15,7 @@ import {
 import { countsDown, withMarksFollowing } from "./own-marks.ts";
 import { contains, numbers, placesIn, rangeBetween, startOf } from "./ranges.ts";
 import { type RowMoves, withRowsMoved } from "./row-moves.ts";
+import { withoutOpening } from "./running.ts";
 import { refusal } from "./texts.ts";
 import { requireWritable } from "./writing.ts";
 
@@ -25,15 +26,16 @@ const collator = new Intl.Collator("vi", { numeric: true });
 
 /**
  * Each row takes its formulas, formats, notes and links along, and what was typed beside its name in other lists. Hidden
- * rows stay where they are, and so do running numbers.
+ * rows stay where they are, and so do running numbers, balances and what these begin with.
  */
 export function sortRows(
   book: Book,
   sheet: Sheet,
-  range: CellRange,
+  asked: CellRange,
   column: number,
   order: SortOrder,
 ): Book {
+  const range = withoutOpening(sheet, asked);
   requireWritable(book, sheet, range);
   const { merges, rows: lines } = layoutOf(sheet);
   if (merges.some(merge => rangesOverlap(merge, range))) throw refusal("sortsMerged");

@@ -54,6 +54,7 @@ import {
 import { withMarksFollowing } from "./own-marks.ts";
 import { numbers, rangeAt, sizeOf, startOf } from "./ranges.ts";
 import { leavingRows } from "./removed-rows.ts";
+import { runningOver, withRunningKept } from "./running.ts";
 import { sheetIn } from "./showings.ts";
 import { deltaOf, inFormat } from "./styles.ts";
 import { withTableFormulas } from "./table-formulas.ts";
@@ -101,9 +102,18 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
   const after =
     bringsRows && grown ? withSheet(followed, withTableFormulas(grown, only)) : followed;
   if (isAcross) return after;
-  return withMarksFollowing(ready, after, sheet.id, place => {
-    let row: number | null = place.row;
-    for (const shift of shifts) row = row === null ? null : shiftIndex(row, shift);
+  const rowAfter = (row: number) =>
+    shifts.reduce<number | null>((at, shift) => (at === null ? null : shiftIndex(at, shift)), row);
+  const { swap } = shifts[0] ?? {};
+  const moved = swap ? { start: swap.first.start, end: swap.second.end } : undefined;
+  const running = moved ? runningOver(own, moved) : [];
+  const moves = new Map(
+    moved && numbers(moved.start, moved.end).map(row => [row, rowAfter(row)] as const),
+  );
+  const kept = running.length ? withRunningKept(ready, after, sheet.id, moves, running) : after;
+  return withMarksFollowing(ready, kept, sheet.id, place => {
+    if (moves.has(place.row) && running.includes(place.column)) return place;
+    const row = rowAfter(place.row);
     return row === null ? null : { ...place, row };
   });
 }

@@ -1,0 +1,83 @@
+/**
+ * Balances and running numbers go on from row to row: they belong to the places of the rows, whatever entries or pupils
+ * stand there.
+ */
+import type { Span } from "../../../../main/workbook/references/shift.ts";
+import { cellAt, formulaCells, holding, type PlacedCell, valueAt, withCells } from "./cells.ts";
+import { isRunningNumber, runningColumns } from "./list.ts";
+import { type Book, type CellPosition, type CellRange, type Sheet, withSheet } from "./model.ts";
+import { numbers } from "./ranges.ts";
+import { areAlike, formulaAt } from "./removed-rows.ts";
+import type { RowMoves } from "./row-moves.ts";
+import { readingRows, readsOf } from "./rows-read.ts";
+import { sheetIn } from "./showings.ts";
+
+/** The rows of a list without the opening balance above its first entry, which is none itself. */
+export function withoutOpening(sheet: Sheet, rows: CellRange): CellRange {
+  const { startRow: first } = rows;
+  const hasNumber = (row: number, column: number) =>
+    typeof valueAt(sheet, { row, column }) === "number";
+  const opens = (column: number) => {
+    // What the balance of the next row adds up: an entry would have some of that too.
+    const added = readsOf(formulaAt(sheet, first + 1, column) ?? "", sheet, sheet)
+      .filter(({ row }) => row.index === first + 1)
+      .map(({ columns }) => Number.parseInt(columns, 10));
+    return (
+      !areAlike(sheet, column, first, first + 1) &&
+      added.some(at => hasNumber(first + 1, at)) &&
+      !added.some(at => hasNumber(first, at))
+    );
+  };
+  return first < rows.endRow && runningColumns(sheet, rows).some(opens)
+    ? { ...rows, startRow: first + 1 }
+    : rows;
+}
+
+/** The columns that go on from row to row all over some rows. */
+export function runningOver(sheet: Sheet, { start, end }: Span): number[] {
+  const goesOn = (row: number, column: number) =>
+    readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).some(
+      read => read.row.index === row - 1 && !read.row.fixed && read.columns === `${column}`,
+    );
+  return numbers(0, sheet.extent.columns - 1).filter(column => {
+    const isFirst = isRunningNumber(sheet, { row: start + 1, column });
+    return numbers(isFirst ? start + 1 : start, end).every(row => goesOn(row, column));
+  });
+}
+
+/**
+ * The workbook `after` rows of the sheet `id` have changed their places, with some columns as they were there, and with
+ * all that reads these. `moves`: from which row to which.
+ */
+export function withRunningKept(
+  before: Book,
+  after: Book,
+  id: string,
+  moves: RowMoves,
+  columns: readonly number[],
+): Book {
+  const [was, is] = [sheetIn(before, id), sheetIn(after, id)];
+  const origins = new Map([...moves].map(([from, to]) => [to, from]));
+  const isKept = (home: Sheet, { row, column }: CellPosition) =>
+    home === is && moves.has(row) && columns.includes(column);
+  const kept = [...moves.keys()].flatMap(row =>
+    columns.flatMap((column): PlacedCell[] => {
+      const [old, cell] = [cellAt(was, { row, column }), cellAt(is, { row, column })];
+      return old && cell ? [[{ row, column }, holding(cell, old)]] : [];
+    }),
+  );
+  return after.sheets.reduce((now, home) => {
+    const readers = formulaCells(home).flatMap(([place, cell]): PlacedCell[] => {
+      const { formula = "", value, arraySize } = cell;
+      if (arraySize || isKept(home, place)) return [];
+      const next = readingRows(formula, home, is, read => {
+        const isOwn = home === is && read.row.index === place.row;
+        return isOwn || !columns.includes(Number(read.columns))
+          ? undefined
+          : origins.get(read.row.index);
+      });
+      return next === formula ? [] : [[place, holding(cell, { value, formula: next })]];
+    });
+    return withSheet(now, withCells(home, home === is ? [...readers, ...kept] : readers));
+  }, after);
+}
