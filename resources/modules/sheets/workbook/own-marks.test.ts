@@ -89,6 +89,18 @@ test.each<[string, keyof typeof steps, Record<string, string | number>, string]>
   },
 );
 
+test("marks stay with the pupil who comes to the first row of a sheet", async () => {
+  const lines = (cells: (name: string, row: number) => Record<string, string | number>) =>
+    Object.assign({}, ...names.map((name, i) => cells(name, i + 1)));
+  const book = await openBook(host, {
+    HK1: lines((name, row) => ({ [`A${row}`]: name, [`B${row}`]: row })),
+    HK2: lines((name, row) => ({ [`A${row}`]: `=HK1!A${row}`, [`B${row}`]: `của ${name}` })),
+  });
+  const [, HK2] = sortRows(book, first(book), range("A1:B6"), 1, "falling").sheets;
+  const marks = numbers(0, 5).map(row => HK2 && cellAt(HK2, { row, column: 1 })?.value);
+  expect(marks).toEqual(names.map(name => `của ${name}`).reverse());
+});
+
 test.each<[string, keyof typeof steps, Record<string, string | number>]>([
   ["lacks a pupil", "sorted", list(5, byReference)],
   ["has no line left for the last", "grown", list(6, byNumber)],

@@ -52,7 +52,7 @@ export function sortRows(
   const moved = withSheet(book, withRowsMoved(book, sheet, range, moves, running));
   return withMarksFollowing(book, moved, sheet.id, place => {
     const isMoved = contains(range, place) && !running.includes(place.column);
-    return { ...place, row: (isMoved && moves.get(place.row)) || place.row };
+    return { ...place, row: (isMoved ? moves.get(place.row) : undefined) ?? place.row };
   });
 }
 
