@@ -28,6 +28,8 @@ export const storedColumnName = (name: string) =>
 /** The columns of a table that were renamed, from the old name in lower case to the new. */
 export interface ColumnRenames {
   readonly table: string;
+  /** The sheet with no other table: some programs leave out its name in the formulas there. */
+  readonly home: string | undefined;
   readonly names: ReadonlyMap<string, string>;
 }
 
@@ -39,7 +41,9 @@ export async function renameTableColumns(
 ): Promise<{ corrections: CellEdit[]; renames: ColumnRenames[] }> {
   const corrections: CellEdit[] = [];
   const renames: ColumnRenames[] = [];
-  for (const path of await relatedParts(overlay, sheetPath, "table"))
+  const paths = await relatedParts(overlay, sheetPath, "table");
+  const home = paths.length === 1 ? sheetPath : undefined;
+  for (const path of paths)
     await overlay.edit(path, xml => {
       const range = parseRangeRef(ownAttribute(xml, "ref") ?? "");
       if (!range || numberAttribute(xml, "headerRowCount", 1) === 0) return xml;
@@ -69,7 +73,8 @@ export async function renameTableColumns(
         if (name !== old[i]) names.set((old[i] as string).toLowerCase(), name);
         return withAttributes(column, { name: storedColumnName(name) });
       });
-      if (names.size > 0) renames.push({ table: ownAttribute(xml, "displayName") ?? "", names });
+      if (names.size > 0)
+        renames.push({ table: ownAttribute(xml, "displayName") ?? "", home, names });
       return renamed;
     });
   return { corrections, renames };
@@ -104,8 +109,9 @@ function claimName(wanted: string, taken: Set<string>): string {
   return name;
 }
 
+/** What stands right before a sheet's name is no table, but another workbook. */
 const tableReference = new RegExp(
-  `${stringLiteral}|${quotedName}|(?<!${nameCharacter}|!)(${nameCharacter}+)(${brackets})`,
+  `${stringLiteral}|${quotedName}|(?<!${nameCharacter}|!)(${nameCharacter}*)(${brackets})(?!${nameCharacter}|['!])`,
   "gu",
 );
 const columnReference = /\[((?:'.|[^[\]'])*)\]/gs;
@@ -113,7 +119,7 @@ const columnReference = /\[((?:'.|[^[\]'])*)\]/gs;
 /** Gives every formula that names a renamed column its new name. */
 export async function renameColumnReferences(
   overlay: PackageOverlay,
-  { table, names }: ColumnRenames,
+  { table, home, names }: ColumnRenames,
 ): Promise<void> {
   const renameColumn = (whole: string, written: string) => {
     const name = names.get(fromStoredText(written.replace(/'(.)/g, "$1")).toLowerCase());
@@ -121,9 +127,9 @@ export async function renameColumnReferences(
       ? whole
       : `[${name.replace(/[[\]#'@]/g, "'$&")}]`;
   };
-  const rename = (formula: string) =>
+  const renameIn = (path: string) => (formula: string) =>
     formula.replace(tableReference, (whole, name?: string, columns = "") =>
-      name?.toLowerCase() === table.toLowerCase()
+      name?.toLowerCase() === table.toLowerCase() || (name === "" && path === home)
         ? name + columns.replace(columnReference, renameColumn)
         : whole,
     );
@@ -133,7 +139,9 @@ export async function renameColumnReferences(
     workbookPath,
   ]) {
     if (await overlay.canPatch(path))
-      await overlay.edit(path, xml => (xml.includes("[") ? editFormulas(xml, rename) : xml));
+      await overlay.edit(path, xml =>
+        xml.includes("[") ? editFormulas(xml, renameIn(path)) : xml,
+      );
     else if (await overlay.containsText(path, [`${table}[`]))
       throw new Refusal(
         `${path} uses table "${table}" but is too large to rewrite — renaming its columns cannot be saved.`,

@@ -59,3 +59,12 @@ test("typing over headers renames the columns, in formulas too, and keeps them f
     `SUM(sales[no. '#2],Sales[[#All],[No. '#]],Other[Q1])&amp;"Sales[Q1]"`,
   );
 });
+
+test("a total that leaves out the name of its table follows a renamed column; another workbook does not", async () => {
+  const parts = book({ S: cells({ A1: "Q1", A4: "=SUBTOTAL(101,[Q1])+[Q1]T!A1" }) });
+  const tabled = await save(parts, {
+    tableAdditions: [table({ area: range("A1:A3"), columnNames: ["Q1"] })],
+  });
+  const saved = await save(tabled, { edits: [write("A1", "TX")] });
+  expect(saved[sheet1]).toContain("SUBTOTAL(101,[TX])+[Q1]T!A1");
+});
