@@ -25,12 +25,25 @@ const slide = el("p:sld", SLIDE_NAMESPACES, emptyContent() + MASTER_COLORS_XML);
 /** The part of a slide with nothing on it. */
 export const BLANK_SLIDE_XML = XML_DECLARATION + slide;
 
+const MARGIN_PER_LEVEL = 457_200;
+
+/** A text's levels from one on, each further in than the one before: not all programs do so by themselves. */
+export const levelStyles = (first: number, content = ""): string =>
+  [1, 2, 3, 4, 5, 6, 7, 8, 9]
+    .slice(first - 1)
+    .map(level =>
+      el(`a:lvl${level}pPr`, { marL: (level - 1) * MARGIN_PER_LEVEL || undefined }, content),
+    )
+    .join("");
+const indented = levelStyles(2);
+
 const presentation = el(
   "p:presentation",
   SLIDE_NAMESPACES,
   `<p:sldMasterIdLst><p:sldMasterId id="2147483648" r:id="rId1"/></p:sldMasterIdLst>` +
     `<p:sldIdLst><p:sldId id="256" r:id="rId2"/></p:sldIdLst>` +
-    `<p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>`,
+    `<p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>` +
+    el("p:defaultTextStyle", {}, indented),
 );
 
 const layout = el(
@@ -49,7 +62,7 @@ const master = el(
   SLIDE_NAMESPACES,
   `${emptyContent()}${PLAIN_COLOR_MAP_XML}` +
     `<p:sldLayoutIdLst><p:sldLayoutId id="2147483649" r:id="rId1"/></p:sldLayoutIdLst>` +
-    `<p:txStyles><p:titleStyle/><p:bodyStyle/><p:otherStyle/></p:txStyles>`,
+    `<p:txStyles><p:titleStyle/>${el("p:bodyStyle", {}, indented)}<p:otherStyle/></p:txStyles>`,
 );
 
 const themeColors = {

@@ -50,6 +50,9 @@ test("the blank deck is a sound package of one empty slide", async () => {
     size: { cx: 12_192_000, cy: 6_858_000 },
     slides: [{ elements: [], layoutPath: "ppt/slideLayouts/slideLayout1.xml" }],
   });
+  // Other programs indent no line by themselves, in placeholders or in boxes.
+  for (const part of ["presentation", "slideMasters/slideMaster1"])
+    expect(archive.readText(`ppt/${part}.xml`)).toContain('<a:lvl3pPr marL="914400"/>');
 });
 
 test("a save changes nothing but what was edited, and keeps the order of the parts", async () => {

@@ -14,6 +14,7 @@ import { hasBackground } from "../../reader/slide/background.ts";
 import { type ColorMap, resolveColorMap } from "../../reader/theme/color-map.ts";
 import { hexToRgb, rgbToHsl } from "../../reader/theme/color-math.ts";
 import { parseTheme } from "../../reader/theme/theme.ts";
+import { levelStyles } from "../file/blank-deck.ts";
 import { editPart, PRESENTATION_ORDER, PRESENTATION_PATH } from "../package/parts.ts";
 import type { ThemeEdit } from "./theme-edit.ts";
 
@@ -27,9 +28,10 @@ const ground = xmlElement(
   xmlElement("p:bgPr", {}, `${schemeFill("bg1")}<a:effectLst/>`),
 );
 const withGround = (content: string) => putChild(content, ground, ["p:bg", "p:spTree"]);
-const wordLevels = [1, 2, 3, 4, 5, 6, 7, 8, 9]
-  .map(level => xmlElement(`a:lvl${level}pPr`, {}, xmlElement("a:defRPr", {}, schemeFill("tx1"))))
-  .join("");
+const wordLevels = levelStyles(1, xmlElement("a:defRPr", {}, schemeFill("tx1")));
+/** Whether a list of levels says how the words of the first look. */
+const namesWords = (style: string | undefined) =>
+  childXml(style, ["a:defPPr", "a:lvl1pPr"]) !== undefined;
 
 const roles = {
   light: { bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2" },
@@ -102,7 +104,8 @@ export function nameWords(
 ): void {
   if (colors.dk1 === undefined || colors.lt1 === undefined) return;
   const map = roles[isDarkScheme(colors) ? "dark" : "light"];
-  const hasUsualWords = elementXml(archive.readText(PRESENTATION_PATH) ?? "", "p:defaultTextStyle");
+  const usual = elementXml(archive.readText(PRESENTATION_PATH) ?? "", "p:defaultTextStyle");
+  const hasUsualWords = namesWords(usual);
   if (!hasUsualWords)
     editPart(archive, PRESENTATION_PATH, xml =>
       editElement(xml, "p:presentation", whole =>
@@ -111,7 +114,7 @@ export function nameWords(
     );
   const withWords = (styles: string) =>
     editChildren(styles, ["p:titleStyle", "p:bodyStyle", "p:otherStyle"], style =>
-      childXml(style, ["a:defPPr", "a:lvl1pPr"]) ? style : replaceContent(style, wordLevels),
+      namesWords(style) ? style : replaceContent(style, wordLevels),
     );
   // Slides first: other programs do not ask a slide's layout for its colours.
   const pages = [...deck.slides.map(({ path }) => path), ...partsOf(archive, "slideLayout")];
