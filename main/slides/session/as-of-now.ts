@@ -3,7 +3,7 @@
  * a text, the numbers of both in a chart, and what is meant for a cell goes wherever its row and column are now.
  */
 import type { TypedIn } from "../../../bridge/records/slides.ts";
-import { recordsOf } from "../../common/loose-values.ts";
+import { isRecord, recordsOf } from "../../common/loose-values.ts";
 import { mergeTexts } from "../../common/merged-texts.ts";
 import {
   keyAt,
@@ -42,6 +42,8 @@ interface FoundText {
   readonly slides?: string | undefined;
   readonly row?: GridPlace | undefined;
   readonly col?: GridPlace | undefined;
+  /** Nothing lies exactly where it puts something new. */
+  readonly isFree?: boolean;
 }
 
 /** The key of a row or column, or how far behind the last one something is that the op adds. */
@@ -80,6 +82,8 @@ function singleOps(op: EditOp): EditOp[] {
 function textFound(opened: OpenedDeck, op: EditOp): FoundText {
   if (op.op === "putSlidesBack") return { slides: standingOn(opened, op) };
   const { slide, element } = targetIn(opened, op);
+  const place = placeOfNew(op);
+  if (place) return { isFree: slide !== undefined && !isTaken(slide, place) };
   if (op.op === "setNotes") return { text: slide && readSpeakerNotes(opened.archive, slide.path) };
   if (element?.type === "table") {
     const { rows, colWidths, rowKeys, colKeys } = element;
@@ -95,6 +99,23 @@ function textFound(opened: OpenedDeck, op: EditOp): FoundText {
     return { chart: readChartData(slide, element.id) ?? undefined };
   const takesText = op.op === "setText" && (element?.type === "text" || element?.type === "shape");
   return { text: takesText ? (element.text?.paragraphs ?? []) : undefined };
+}
+
+type Place = SlideElement["transform"]["offset"];
+
+const placeOfNew = ({ op, offset }: EditOp) =>
+  op.startsWith("add") && isRecord(offset) ? (offset as unknown as Place) : undefined;
+
+const isTaken = ({ elements }: SlideModel, { x, y }: Pick<Place, "x" | "y">) =>
+  elements.some(({ transform: { offset } }) => offset.x === x && offset.y === y);
+
+/** What two make at once begins in the middle for both: the later one steps aside, or it would cover the other. */
+function stepAside({ deck, archive }: OpenedDeck, op: EditOp, place: Place): EditOp {
+  const { slide } = targetIn({ deck, archive }, op);
+  const step = Math.round(deck.size.cx / 25);
+  let { x, y } = place;
+  while (slide && isTaken(slide, { x, y })) [x, y] = [x + step, y + step];
+  return x === place.x ? op : { ...op, offset: { ...place, x, y } };
 }
 
 function standingOn({ deck, archive }: OpenedDeck, { slides, gone }: EditOp): string {
@@ -130,6 +151,8 @@ function singleNow(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | u
     return textFound(opened, op).slides === found.slides ? op : undefined;
   // It chooses again, on the slides as they are now.
   if (op.op === "applyTheme") return { ...op, choices: undefined };
+  const place = found.isFree ? placeOfNew(op) : undefined;
+  if (place) return stepAside(opened, op, place);
   if (found.chart) return chartOpNow(opened, op, found.chart);
   const moved = movedInGrid(opened, op, found);
   const before = found.text;

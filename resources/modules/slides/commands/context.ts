@@ -84,9 +84,13 @@ export function rulerOf(scene: SlideRender | undefined) {
   };
 }
 
-/** A box of some shares of the slide's width and height, in its middle. */
+/** A box of some shares of the slide's width and height, in its middle, and a little beside what begins there. */
 export function middleBox(scene: SlideRender | undefined, across: number, down: number) {
-  const { widthPx = 0, heightPx = 0 } = scene ?? {};
+  const { widthPx = 0, heightPx = 0, nodes = [] } = scene ?? {};
   const [wPx, hPx] = [widthPx * across, heightPx * down];
-  return { xPx: (widthPx - wPx) / 2, yPx: (heightPx - hPx) / 2, wPx, hPx };
+  let [xPx, yPx] = [(widthPx - wPx) / 2, (heightPx - hPx) / 2];
+  const isTaken = () =>
+    nodes.some(({ box }) => Math.abs(box.x - xPx) < 1 && Math.abs(box.y - yPx) < 1);
+  while (widthPx && isTaken()) [xPx, yPx] = [xPx + widthPx / 25, yPx + widthPx / 25];
+  return { xPx, yPx, wPx, hPx };
 }
