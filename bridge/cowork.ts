@@ -9,6 +9,7 @@ export const coworkMembers = {
   savedFile: request("cowork:ban-luu"),
   hasReplaced: request("cowork:thay-ban-luu"),
   isNewest: request("cowork:ban-moi-nhat"),
+  isOnDrive: request("cowork:co-tren-drive"),
   history: request("cowork:lich-su"),
   fork: request("cowork:fork-nhanh"),
   setInRoom: send("cowork:trang-thai"),

@@ -214,6 +214,7 @@ export const hostMembers = {
     earlier: request("slides:cowork-truoc"),
     othersDeck: request("slides:cowork-ban-khac"),
     takeOthersDeck: request("slides:cowork-theo-ban-khac"),
+    savedByOthers: request("slides:cowork-da-luu"),
     onOps: event("slides:cowork-ops"),
   },
 };

@@ -28,6 +28,8 @@ declare module "../define.ts" {
     "cowork:thay-ban-luu": (files: string[]) => boolean;
     /** Whether nobody has put another version of the page's file on Drive. False when that cannot be told. */
     "cowork:ban-moi-nhat": () => boolean;
+    /** Whether the newest version of the page's file on Drive is one of these. False when that cannot be told soon. */
+    "cowork:co-tren-drive": (files: string[]) => boolean;
     "cowork:lich-su": (room: string) => RoomHistory | null;
     "cowork:fork-nhanh": (
       room: string,

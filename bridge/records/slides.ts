@@ -216,6 +216,8 @@ declare module "../define.ts" {
       known: readonly number[],
       typedIn?: TypedIn,
     ) => (EarlierSteps & Pick<MadeRoom, "kept">) | null;
+    /** All of the deck is in the file on Drive, where a peer has saved it: nothing here is unsaved. */
+    "slides:cowork-da-luu": () => boolean;
     /** The deck's room: at `url` when there is one, else on 127.0.0.1 at `port`. */
     "slides:cowork-xin-phien": () =>
       | { ok: true; path: string; phong: string; token: string; url?: string; port?: number }

@@ -18,6 +18,7 @@ export const repliesWithoutDeck: { readonly [C in keyof Requests]?: ReturnType<R
   "slides:history-batch-begin": false,
   "slides:cowork-ap": { applied: false },
   "slides:cowork-xong": false,
+  "slides:cowork-da-luu": false,
   "slides:cowork-truoc": { states: [], steps: [], isAhead: false },
   "slides:save": noFile,
   "slides:save-as": noFile,

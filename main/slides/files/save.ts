@@ -23,7 +23,7 @@ import { renderAllSlides } from "../session/scenes.ts";
 import type { SlidesSession } from "../session/session.ts";
 import { stepsWritten } from "../session/steps-ahead.ts";
 import { recentDecks, sessionEditorViews, sessionViews, views } from "../views.ts";
-import { noteSaved } from "./autosave.ts";
+import { noteGivenUp, noteSaved } from "./autosave.ts";
 import { uniqueDeckPath } from "./names.ts";
 
 type Write = (path: string) => Promise<string>;
@@ -59,6 +59,14 @@ export const saveChannels = {
       saveToPlace(views.drive, destination, name, async path => void (await write(path))),
     );
   },
+
+  "slides:cowork-da-luu": session =>
+    afterSaves(session, async () => {
+      commitDeck(session.opened);
+      session.metaDirty = false;
+      await noteGivenUp(session);
+      return true;
+    }),
 } satisfies DeckChannels;
 
 /**

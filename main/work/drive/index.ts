@@ -13,4 +13,4 @@ export { newestCopyOf } from "./open-into-cache.ts";
 export { shareForCowork } from "./sharing.ts";
 export { saveBackToDrive, sendWaiting } from "./unsent.ts";
 export { isUploading, mayLeaveUploads, tellOfLeftUploads } from "./uploads.ts";
-export { hasReplaced, isCopyBusy, isNewest } from "./versions.ts";
+export { hasReplaced, isCopyBusy, isNewest, isOnDrive } from "./versions.ts";

@@ -16,6 +16,7 @@ import { registerDriveIpc } from "./channels.ts";
 import type { DriveClient } from "./client/index.ts";
 import {
   createDriveBridge,
+  isOnDrive,
   keepOpenFiles,
   newestCopyOf,
   releaseDriveLock,
@@ -173,7 +174,9 @@ test("a copy that was saved far from its room knows what it came from, and what 
   };
   const base = await save("một a", "a");
   expect(await met(base)).toEqual([false, "một"]);
+  expect(await isOnDrive(path, [hashOf("một a")])).toBe(false);
   await saveBackToDrive(path);
+  expect(await isOnDrive(path, [hashOf("một"), hashOf("một a")])).toBe(true);
   expect(await met(base)).toEqual([false, "một"]);
   expect(await save("một a b", "a b", base)).toBe(base);
   expect(await stepsAhead(path, hashOf("một a b"))).toMatchObject({ steps: "a b", base });

@@ -140,6 +140,18 @@ export async function hasReplaced(path: string, contents: readonly string[]): Pr
   return own !== undefined && !isAmong(own) && others.some(isAmong);
 }
 
+/** How long somebody who closes a file waits for that list. */
+const closingLimitMs = 2000;
+
+/** Whether one of these contents is the newest version of a copy's file, whoever has saved it. */
+export async function isOnDrive(path: string, contents: readonly string[]): Promise<boolean> {
+  const copy = await copyAt(path);
+  if (!copy || !contents.length) return false;
+  const asked = withDrive(client => client.versions(copy.entity), copy.user).catch(() => undefined);
+  const found = await Promise.race([asked, wait(closingLimitMs, undefined, { ref: false })]);
+  return contents.some(one => one === found?.current.sha256);
+}
+
 /** The time of the version that the copy was made from, as the site expects it back. */
 async function baseOf({ entity, user, fileModified, sha256 }: CachedCopy): Promise<string | null> {
   if (fileModified) return fileModified;

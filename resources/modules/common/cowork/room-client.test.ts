@@ -101,6 +101,19 @@ test("a refusal, and a step that no frame holds, end the visit with their reason
   await heavy.is({ state: "outside", failure: "tooLarge" });
 });
 
+test("a page knows whose file holds all that it shows", async () => {
+  const [first, second] = [page([]), page([])];
+  first.type("a");
+  await second.is({ doc: ["a"] });
+  expect(second.room.filesWithAll).toEqual([]);
+  await first.room.noteSave("hash", first.room.version);
+  await expect.poll(() => second.room.filesWithAll).toEqual(["hash"]);
+  second.type("b");
+  expect(second.room.filesWithAll).toEqual([]);
+  await first.is({ doc: ["a", "b"] });
+  expect(first.room.filesWithAll).toEqual([]);
+});
+
 test("a page whose words get no answer says so, until one comes", async ({ onTestFinished }) => {
   const line = await startLine(() => server.port);
   onTestFinished(() => line.close());

@@ -110,6 +110,12 @@ export class RoomClient {
     return this.flush();
   }
 
+  /** The files that hold all that the page shows, whoever has saved them. */
+  get filesWithAll(): string[] {
+    const isWaiting = this.#state !== "inside" || this.#options.work.unconfirmed().length > 0;
+    return isWaiting ? [] : filesWithAll(this.#saves);
+  }
+
   /** Tells the others where the user is. */
   select(selection: BlockRange): void {
     this.#selection = selection;

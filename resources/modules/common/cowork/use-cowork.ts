@@ -117,11 +117,20 @@ export function useCowork(options: CoworkOptions): Cowork {
   return { ...seen, hasFile: path !== null, join, comeBack, invite };
 }
 
+interface SharedFile extends SavedDocument {
+  /** All of it is in the file on Drive, where somebody else has saved it. */
+  takeAsSaved(): void | Promise<void>;
+}
+
 /** A document for `useSaving` whose room hears which file holds what everybody sees. */
-export function savedInRoom(document: SavedDocument, { room, comeBack }: Cowork): SavedDocument {
+export function savedInRoom(document: SharedFile, { room, comeBack }: Cowork): SavedDocument {
   return {
     isDirty: () => document.isDirty(),
-    settle: async () => document.settle?.(),
+    async settle() {
+      await document.settle?.();
+      const files = (document.isDirty() && room?.filesWithAll) || [];
+      if (files.length && (await host.cowork.isOnDrive(files))) await document.takeAsSaved();
+    },
     async write(way) {
       const upTo = room?.version ?? 0;
       const isWritten = await document.write(way);

@@ -5,7 +5,7 @@ import type { EarlierSteps, MadeRoom } from "../../../../bridge/records/slides.t
 import type { Cowork, RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { jsonBytes, MAX_CONTENT_BYTES } from "../../common/cowork/room-client.ts";
 import { errorOf, filled, notices, textsOf, worded } from "../../common/index.ts";
-import { change, inTurn } from "../deck/changes.ts";
+import { change, inTurn, refresh } from "../deck/changes.ts";
 import { sendDraft, typedIn } from "../deck/draft.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -336,6 +336,14 @@ export async function markSave(): Promise<void> {
   if (!deck.now.isShared) return;
   await sendDraft();
   await inTurn(async () => send(await markOfDeck()));
+}
+
+/** Somebody else has saved all of the deck. */
+export async function takeAsSaved(): Promise<void> {
+  await inTurn(async () => {
+    await tavri.cowork.savedByOthers();
+    await refresh();
+  });
 }
 
 function send(step: Step): void {

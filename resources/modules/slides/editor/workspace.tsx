@@ -13,7 +13,7 @@ import { deckAgent } from "../agent/index.ts";
 import { Canvas } from "../canvas/canvas.tsx";
 import { commandsOf } from "../commands/index.ts";
 import { addTitle } from "../commands/slides.ts";
-import { deckRoom, markSave, relayOps } from "../cowork/relay.ts";
+import { deckRoom, markSave, relayOps, takeAsSaved } from "../cowork/relay.ts";
 import { hasUnsentDraft, sendDraft } from "../deck/draft.ts";
 import { leaveMasterView } from "../deck/edit.ts";
 import { deckTitle, writeDeck } from "../deck/file.ts";
@@ -31,6 +31,7 @@ import { Strip } from "./strip.tsx";
 const deckFile = {
   isDirty: () => deck.now.isDirty || hasUnsentDraft(),
   settle: sendDraft,
+  takeAsSaved,
   async write(way: SaveWay) {
     if (way.to === "same") await markSave();
     return deck.now.isOpen && writeDeck(way);
