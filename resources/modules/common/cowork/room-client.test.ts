@@ -114,6 +114,19 @@ test("a page knows whose file holds all that it shows", async () => {
   expect(first.room.filesWithAll).toEqual([]);
 });
 
+test("whoever loses the right to write while she is there leaves within a minute", async ({
+  onTestFinished,
+}) => {
+  vi.useFakeTimers({ toFake: ["setInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const tickets = [{ ...ticket(), url: `ws://127.0.0.1:${server.port}` }];
+  const noRight = Object.assign(new Error("no right"), { code: "MAY_NOT_WRITE" });
+  const guest = page([], { ticket: async () => tickets.pop() ?? Promise.reject(noRight) });
+  await guest.is({ state: "inside" });
+  await vi.advanceTimersByTimeAsync(60_000);
+  await guest.is({ state: "outside", failure: "no right" });
+});
+
 test("a page whose words get no answer says so, until one comes", async ({ onTestFinished }) => {
   const line = await startLine(() => server.port);
   onTestFinished(() => line.close());

@@ -27,6 +27,7 @@ const MAX_STEPS = 1000;
 export const MAX_CONTENT_BYTES = 16 * 1024 ** 2 - 1024;
 /** Another text has taken the place of the one that a page knows. */
 const isReplacement = ({ cid }: RoomCommit) => cid === "";
+const isRefusal = (error: unknown) => (error as { code?: FailureCode }).code === "MAY_NOT_WRITE";
 const RETRY_MS = [200, 1000, 3000];
 /** How long to wait before the next attempt. `failures`: of those before the last. */
 export const retryAfter = (failures: number): number => RETRY_MS[failures] ?? 10_000;
@@ -58,6 +59,9 @@ export class RoomFailure extends Error {
   declare readonly message: "unreachable" | "tooLarge";
 }
 
+/** The gateway checks a member's right at the door alone. */
+const ASK_AGAIN_MS = 12 * CALL_EVERY_MS;
+
 /** How much of a frame a value takes. */
 export const jsonBytes = (value: unknown): number => new Blob([JSON.stringify(value)]).size;
 
@@ -68,6 +72,7 @@ export class RoomClient {
   readonly #options: RoomClientOptions;
   readonly #presence = new Presence();
   readonly #calling = setInterval(() => this.#callOut(), CALL_EVERY_MS);
+  readonly #asking = setInterval(() => this.#askAgain(), ASK_AGAIN_MS);
   #state: RoomState = "joining";
   #socket: WebSocket | undefined;
   #ticket: RoomTicket | undefined;
@@ -143,6 +148,7 @@ export class RoomClient {
   leave(): void {
     this.#say({ t: "hien-dien" });
     clearInterval(this.#calling);
+    clearInterval(this.#asking);
     this.#socket?.close();
     this.#become("outside");
   }
@@ -171,9 +177,17 @@ export class RoomClient {
     socket.onclose = () => this.#inTurn(() => this.#retry(new RoomFailure("unreachable")));
   }
 
+  /** Whoever may no longer write to the file leaves: the others would go on getting what she types. */
+  async #askAgain(): Promise<void> {
+    if (this.#state !== "inside" || !this.#ticket?.url) return;
+    await this.#options.ticket().catch(error => {
+      if (isRefusal(error)) void this.#inTurn(() => Promise.reject(error));
+    });
+  }
+
   #retry(error: unknown): void {
-    const isRefused = (error as { code?: FailureCode }).code === "MAY_NOT_WRITE";
-    if (isRefused || (this.#state === "joining" && !this.#options.isAwaited)) throw error;
+    const isOver = this.#state === "joining" && !this.#options.isAwaited;
+    if (isRefusal(error) || isOver) throw error;
     this.#become("away");
     setTimeout(() => this.#connect(), retryAfter(this.#failures++));
   }
