@@ -33,10 +33,13 @@ const noted = new WeakSet<SlidesSession>();
 
 /** To be called when a deck is about to be written. What it gives notes beside the file how that came about. */
 export function stepsWritten(session: SlidesSession): () => Promise<void> {
+  const { ahead } = session;
   const steps = ownSteps(session);
   return async () => {
-    const { ahead } = session;
-    if (ahead && mayHaveRoom(session)) await note(session, { steps, base: ahead.base });
+    if (!ahead || !mayHaveRoom(session)) return;
+    await note(session, { steps, base: ahead.base });
+    // The room may have taken them meanwhile.
+    noteConfirmed(session);
   };
 }
 
