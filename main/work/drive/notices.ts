@@ -21,7 +21,7 @@ const translate = makeTranslator({
     behindBody: "“{name}” đang mở là bản cũ. Đóng rồi mở lại để lấy bản mới.",
     apartTitle: "Có phần bạn viết khi không có mạng",
     apartBody:
-      "Trong lúc đó người khác cũng đã sửa “{name}”. Hãy mở tệp để ghép phần của bạn với bản trên Drive.",
+      "“{name}” đang được nhiều người cùng soạn. Hãy mở tệp để ghép phần của bạn vào bản chung trên Drive.",
     sentTitle: "Đã gửi lên Drive",
     sentBody: "Bản mới của “{name}” đã có trên Drive.",
     keptTitle: "Đã giữ bản của bạn",
@@ -66,7 +66,7 @@ const translate = makeTranslator({
       "The open “{name}” is an old version. Close it and open it again to get the new one.",
     apartTitle: "You wrote something while offline",
     apartBody:
-      "Others have changed “{name}” meanwhile. Open it to bring your part together with the version on Drive.",
+      "Others are working on “{name}” too. Open it to bring your part into the version that all of you share.",
     sentTitle: "Sent to Drive",
     sentBody: "The new version of “{name}” is on Drive.",
     keptTitle: "Your version was kept",

@@ -9,6 +9,7 @@ import { markOfSave } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
 import { gatewayRoom } from "../cowork/gateway.ts";
 import { connect } from "../cowork/testing.ts";
+import { roomToEnter } from "../cowork/way-in.ts";
 import { registerDriveIpc } from "./channels.ts";
 import { createDriveBridge, newestCopyOf, releaseDriveLock, saveBackToDrive } from "./index.ts";
 import { startServices } from "./testing.ts";
@@ -126,6 +127,27 @@ test.each(cases)(
     expect(shown).toHaveLength(overwritten && !isApart ? 1 : 0);
   },
 );
+
+test("what was written far from the room waits while others are there, who could only write over it", async () => {
+  const bytes = Buffer.from("một");
+  const saved = await createDriveBridge().luuBytes({ ten: "c.docx", bytes, chaId: null });
+  if (!saved.ok) throw new Error(saved.error);
+  const { entity, path } = saved;
+  const { url = "", phong = "", token = "" } = (await roomToEnter(entity)) ?? {};
+  const member = await connect(url);
+  member.say({ t: "vao", phong, token, tu: 0 });
+  const { version: base } = await member.next("init");
+  member.say({ t: "steps", base, steps: [{ edit: "của Lan" }], cid: "lan" });
+  await member.next("commit");
+  const colleague = await services.elsewhere("lan.nguyen");
+  const newest = async () => new Response(await colleague.download(entity)).text();
+  writeFileSync(path, "một của khách");
+  await saveBackToDrive(path);
+  expect(await newest()).toBe("một");
+  await member.leave();
+  await sendWaiting();
+  expect(await newest()).toBe("một của khách");
+});
 
 test("a version that was put back is not written over unasked by a save in the room", async () => {
   const saved = await createDriveBridge().luuBytes({

@@ -4,12 +4,14 @@ import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { isInRoom } from "../../common/documents/index.ts";
 import { holdsAllOf, savesOf } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
+import { isAnybodyIn } from "../cowork/company.ts";
 import { gatewayHistory, gatewayRoom } from "../cowork/gateway.ts";
-import { hasRoom } from "../cowork/used-rooms.ts";
+import { hasRoom, isKnownToHaveRoom } from "../cowork/used-rooms.ts";
 import { type CachedCopy, copyPath, noVersion, rememberInStep } from "./cached-copies.ts";
 import type { DriveClient } from "./client/index.ts";
 import { tabOf } from "./open-files.ts";
 import { withDrive } from "./session.ts";
+import { meetsOthers } from "./steps-ahead.ts";
 import { sendCopy } from "./versions.ts";
 
 /** Colleagues who are opening the file have its lock for a moment, and the room may not have heard of a save yet. */
@@ -69,6 +71,23 @@ async function settle(copy: CachedCopy): Promise<boolean | undefined> {
   }
   const areKnown = [own, current.sha256].every(hash => saves.files.some(one => one.saved === hash));
   return isThere && !areKnown ? undefined : false;
+}
+
+/**
+ * Whether a copy that nobody has open holds what those in its file's room know nothing of. As a version it would stand in
+ * the way of their next save.
+ */
+export async function isNewsToOthers(copy: CachedCopy): Promise<boolean> {
+  const { entity, name } = copy;
+  if (tabOf(copy) || !isKnownToHaveRoom(entity) || !(await meetsOthers(copy))) return false;
+  const room = await gatewayRoom(entity);
+  const history = room && (await gatewayHistory(room.phong));
+  if (!history) return false;
+  const { snap, log } = history;
+  const own = await withFileSource(copyPath(entity, name), sha256Of);
+  const { files } = savesOf(snap?.doc, snap?.tai ?? 0, log);
+  const version = log.at(-1)?.v ?? snap?.tai ?? 0;
+  return !files.some(({ saved }) => saved === own) && isAnybodyIn(room, version);
 }
 
 /** Whether somebody has put an earlier version of a copy's file back. */

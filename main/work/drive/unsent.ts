@@ -18,7 +18,7 @@ import { giveUpCopy, rescueChanges } from "./keep-aside.ts";
 import { holdsOwnSave, noteSave } from "./last-save.ts";
 import { asksToOverwrite, holderOf, type NoticeKey, tell } from "./notices.ts";
 import { tabOf } from "./open-files.ts";
-import { settleInRoom, wasPutBack } from "./saved-in-room.ts";
+import { isNewsToOthers, settleInRoom, wasPutBack } from "./saved-in-room.ts";
 import { ensureDriveSession, NotReadyError, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { meetsOthers } from "./steps-ahead.ts";
@@ -119,8 +119,14 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
   const copy = await readCopy(entity);
   try {
     const comment = over !== undefined && copy ? writtenOver(copy) : undefined;
-    const sent = copy && (await hasUnsentChanges(copy)) && (await sendCopy(copy, over, comment));
+    const isUnsent = copy && (await hasUnsentChanges(copy));
     const { told } = waiting.get(entity) ?? {};
+    if (isUnsent && (await isNewsToOthers(copy).catch(() => false))) {
+      waiting.set(entity, { told: true });
+      if (!told) tell("apartTitle", "apartBody", { name: copy.name });
+      return undefined;
+    }
+    const sent = isUnsent && (await sendCopy(copy, over, comment));
     waiting.delete(entity);
     if (sent && told) tell("sentTitle", "sentBody", { name: sent.name });
   } catch (error) {
