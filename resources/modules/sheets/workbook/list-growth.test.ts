@@ -383,21 +383,32 @@ test.each([
   },
 );
 
-test.each([
-  ["typed at the end", 5, "=D4+B5-C5", { A1: "=SUM(Quy!B3:B5)", B1: "=Quy!D5", B3: "=Quy!D4" }],
-  ["put in below the opening balance", 3, "=D2+B3-C3", { A1: "=SUM(Quy!B3:B5)", B1: "=Quy!D5" }],
-])("an entry that is %s counts in what other sheets show", async (_, row, balance, shows) => {
-  const rows =
-    "Nội dung | Thu | Chi | Tồn\nĐầu kỳ | | | 900\nQuỹ | 5 | | =D2+B3-C3\nPhấn | | 3 | =D3+B4-C4";
-  const others = { A1: "=SUM(Quy!B3:B4)", B1: "=Quy!D4", A3: "Tồn tháng 9", B3: "=Quy!D4" };
+test.each<[what: string, row: number, balance: string, month: string]>([
+  ["typed at the end", 6, "=D5+B6-C6", "=Quy!D5"],
+  ["put in below the opening balance", 3, "=D2+B3-C3", "=Quy!D6"],
+  ["put into a table", 4, "", "=Quy!D6"],
+  ["typed below a table", 6, "", "=Quy!D5"],
+])("an entry that is %s counts in what other sheets show", async (_, row, balance, month) => {
+  const rows = `Nội dung | Thu | Chi | Tồn\n Đầu kỳ | | | 900\n Quỹ | 5 | | =D2+B3-C3
+    Phấn | | 3 | =D3+B4-C4\n Sách | | 1 | =D4+B5-C5`;
+  const others = { A1: "=SUM(Quy!B3:B5)", B1: "=Quy!D5", A3: "Tồn tháng 9", B3: "=Quy!D5" };
   const session = new Session(await openBook(host, { Quy: cellsOf(rows), Tong: others }));
-  if (row < 5)
+  if (!balance)
+    await session.changeSheet(sheet =>
+      withLayout(sheet, {
+        tables: [{ range: range("A1:D5"), name: "So", headerRowCount: 1 } as Table],
+      }),
+    );
+  if (row < 6)
     await session.changeBook((book, sheet) =>
       shiftLines(book, sheet, { kind: "insert-rows", index: row - 1, count: 1 }),
     );
   for (const [column, text] of Object.entries({ A: "Giấy vụn", B: "7", D: balance }))
-    await session.changeCells((sheet, _, book) =>
-      typeInto(book, sheet, at(`${column}${row}`), text),
-    );
-  expect(shown(session, Object.keys(shows).join(" "), 1)).toEqual(Object.values(shows));
+    if (text)
+      await session.changeCells((sheet, _, book) =>
+        typeInto(book, sheet, at(`${column}${row}`), text),
+      );
+  expect(shown(session, "A1 B1 B3", 1)).toEqual(["=SUM(Quy!B3:B6)", "=Quy!D6", month]);
+  const balances = [3, 4, 5, 6].map(at => `=D${at - 1}+B${at}-C${at}`);
+  expect(shown(session, "D3 D4 D5 D6")).toEqual(balances);
 });

@@ -27,6 +27,7 @@ import {
 } from "./model.ts";
 import { columnsGoingOn, withEntriesCounted } from "./new-entries.ts";
 import { contains, numbers, rangeBetween, widthOf } from "./ranges.ts";
+import { sheetIn } from "./showings.ts";
 import { shiftLines } from "./structure.ts";
 import { inFormat } from "./styles.ts";
 
@@ -37,25 +38,33 @@ export async function withListsGrown(before: Book, after: Book): Promise<Book> {
     const old = before.sheets.find(({ id }) => id === sheet.id);
     if (!old || old.cells === sheet.cells || !mayGrow(old, sheet)) continue;
     const filled = touchedRows(old, sheet);
-    const entries = filled.flatMap(rows =>
-      columnsGoingOn(old, sheet, rows).map(column => ({ rows, column })),
-    );
     const touched = filled.filter(rows => !isWithinList(old, sheet, rows));
-    if (!touched.length && !entries.length) continue;
-    // Other sheets may show the balance to which entries are added.
-    const others = entries.length ? after.sheets.filter(({ file }) => !file.isVast) : [sheet];
-    await Promise.all([...others.map(({ file }) => file.loadAll()), loadFormulas(after)]);
-    book = entries.reduce(
-      (now, { rows, column }) => withEntriesCounted(now, sheet.id, rows, column),
-      book,
-    );
+    const goesOn = filled.some(rows => columnsGoingOn(sheet, rows, old).length > 0);
+    if (!touched.length && !goesOn) continue;
+    await Promise.all([sheet.file.loadAll(), loadFormulas(after)]);
     const changes = touched.flatMap(rows => [
-      ...tableChanges(old, sheet, rows),
+      ...tableChanges(after, old, sheet, rows),
       ...listChanges(after, old, sheet, rows),
     ]);
     for (const change of changes) book = withChange(book, sheet.id, change);
+    book = await withBalances(book, old, filled);
   }
   return book;
+}
+
+/** A table has put its formulas into the rows that have joined it. */
+async function withBalances(after: Book, old: Sheet, filled: readonly Span[]): Promise<Book> {
+  const grown = sheetIn(after, old.id);
+  const entries = filled.flatMap(rows =>
+    columnsGoingOn(grown, rows, old).map(column => ({ rows, column })),
+  );
+  // Other sheets may show a balance, and say of which month it is.
+  const others = entries.length ? after.sheets.filter(({ file }) => !file.isVast) : [];
+  await Promise.all(others.map(({ file }) => file.loadAll()));
+  return entries.reduce(
+    (book, { rows, column }) => withEntriesCounted(book, old.id, rows, column),
+    after,
+  );
 }
 
 function mayGrow(old: Sheet, sheet: Sheet): boolean {
@@ -116,7 +125,7 @@ function isWithinList(old: Sheet, sheet: Sheet, { start, end, column }: Touched)
   return (start === end && isStill) || (areAlike(above, below) && areAlike(below, above));
 }
 
-function tableChanges(old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
+function tableChanges(book: Book, old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
   const { tables, pivots, filter } = layoutOf(sheet);
   const others = [...tables, ...pivots, ...(filter ? [filter] : [])].map(({ range }) => range);
   return tables.flatMap((table): Joining[] => {
@@ -132,8 +141,11 @@ function tableChanges(old: Sheet, sheet: Sheet, touched: Touched): Joining[] {
     if (was !== range.endRow) return [];
     const columns = { start: range.startColumn, end: range.endColumn };
     const rows = { ...range, startRow: range.endRow + 1, endRow: is };
-    if (is > was && !others.some(other => rangesOverlap(other, rows)))
-      return [{ kind: "take-rows", index: was + 1, count: is - was, first, columns }];
+    if (is > was && !others.some(other => rangesOverlap(other, rows))) {
+      const pupils = { ...range, startRow: first };
+      const { startRow } = readRows(book, old, pupils, "endRow") ?? pupils;
+      return [{ kind: "take-rows", index: was + 1, count: is - was, first: startRow, columns }];
+    }
     return is === was - 1 && is >= first && isTotal(sheet, rows, was)
       ? [{ kind: "give-rows", index: was, count: 1, first, columns }]
       : [];

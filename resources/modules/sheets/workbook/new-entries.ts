@@ -18,10 +18,10 @@ import { styleOf } from "./styles.ts";
 const period =
   /(?<!\p{L})(?:tháng|quý|kỳ|hk|tuần|năm|t|month|quarter|term|week|year|q)[\s.]*(?:\d|[IVX]+(?!\p{L}))/iu;
 
-/** The columns in which rows that a step has filled go on from the row above them, and did not before. */
-export function columnsGoingOn(old: Sheet, sheet: Sheet, { start, end }: Span): number[] {
+/** The columns in which new rows go on from the row above them; `old`: the sheet in which they did not yet. */
+export function columnsGoingOn(sheet: Sheet, { start, end }: Span, old?: Sheet): number[] {
   const goesOn = (row: number, column: number) =>
-    !formulaAt(old, row, column) &&
+    !(old && formulaAt(old, row, column)) &&
     readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).some(
       read => read.row.index === row - 1 && !read.row.fixed && read.columns === `${column}`,
     );
@@ -55,8 +55,9 @@ export function withEntriesCounted(
             : undefined,
         );
       const next = reading(end);
+      const isNext = home === sheet && place.row === end + 1 && place.column === column;
       // A list may show the balance of each entry.
-      const isOther = arraySize || next === formula || all.has(reading(above - 1));
+      const isOther = arraySize || next === formula || (!isNext && all.has(reading(above - 1)));
       return isOther ? [] : [[place, holding(cell, { value, formula: next })]];
     });
   };

@@ -6,7 +6,7 @@ import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { cellAt, formulaCells, holding, type PlacedCell, valueAt, withCells } from "./cells.ts";
 import { isRunningNumber, runningColumns } from "./list.ts";
 import { type Book, type CellPosition, type CellRange, type Sheet, withSheet } from "./model.ts";
-import { numbers } from "./ranges.ts";
+import { columnsGoingOn } from "./new-entries.ts";
 import { areAlike, formulaAt } from "./removed-rows.ts";
 import type { RowMoves } from "./row-moves.ts";
 import { readingRows, readsOf } from "./rows-read.ts";
@@ -35,14 +35,11 @@ export function withoutOpening(sheet: Sheet, rows: CellRange): CellRange {
 
 /** The columns that go on from row to row all over some rows. */
 export function runningOver(sheet: Sheet, { start, end }: Span): number[] {
-  const goesOn = (row: number, column: number) =>
-    readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).some(
-      read => read.row.index === row - 1 && !read.row.fixed && read.columns === `${column}`,
-    );
-  return numbers(0, sheet.extent.columns - 1).filter(column => {
-    const isFirst = isRunningNumber(sheet, { row: start + 1, column });
-    return numbers(isFirst ? start + 1 : start, end).every(row => goesOn(row, column));
-  });
+  const isFirst = (column: number) =>
+    !formulaAt(sheet, start, column) && isRunningNumber(sheet, { row: start + 1, column });
+  const below = columnsGoingOn(sheet, { start: start + 1, end });
+  const all = columnsGoingOn(sheet, { start, end });
+  return below.filter(column => all.includes(column) || isFirst(column));
 }
 
 /**

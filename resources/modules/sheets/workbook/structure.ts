@@ -51,6 +51,7 @@ import {
   type SheetOperation,
   withSheet,
 } from "./model.ts";
+import { columnsGoingOn, withEntriesCounted } from "./new-entries.ts";
 import { withMarksFollowing } from "./own-marks.ts";
 import { numbers, rangeAt, sizeOf, startOf } from "./ranges.ts";
 import { leavingRows } from "./removed-rows.ts";
@@ -100,7 +101,7 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
   const bringsRows = only?.kind === "insert-rows" || only?.kind === "take-rows";
   const grown = followed.sheets.find(({ id }) => id === sheet.id);
   const after =
-    bringsRows && grown ? withSheet(followed, withTableFormulas(grown, only)) : followed;
+    bringsRows && grown ? withNewRows(followed, withTableFormulas(grown, only), only) : followed;
   if (isAcross) return after;
   const rowAfter = (row: number) =>
     shifts.reduce<number | null>((at, shift) => (at === null ? null : shiftIndex(at, shift)), row);
@@ -116,6 +117,16 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
     const row = rowAfter(place.row);
     return row === null ? null : { ...place, row };
   });
+}
+
+/** The balances and numbers below rows that are put in count on from those that a table has given them. */
+function withNewRows(book: Book, sheet: Sheet, { kind, index, count }: Shifting): Book {
+  const rows = { start: index, end: index + count - 1 };
+  const columns = kind === "insert-rows" ? columnsGoingOn(sheet, rows) : [];
+  return columns.reduce(
+    (now, column) => withEntriesCounted(now, sheet.id, rows, column),
+    withSheet(book, sheet),
+  );
 }
 
 /** Where the headings of a filter are deleted, the row below takes their place, which no filter hides. */

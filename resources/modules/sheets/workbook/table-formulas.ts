@@ -1,4 +1,4 @@
-/** Rows that come to a table have the formulas of its columns, and its running numbers count on over them. */
+/** Rows that come to a table have the formulas of its columns. */
 import { cellRef, translateFormula } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { sumsUp } from "./alike.ts";
@@ -33,15 +33,9 @@ export function withTableFormulas(sheet: Sheet, rows: NewRows): Sheet {
 function filledIn(sheet: Sheet, pupils: CellRange, { index, count }: NewRows): Sheet {
   const next = index + count;
   const formulas = usualFormulas(sheet, pupils, index, next);
-  const touched = { ...pupils, startRow: index, endRow: Math.min(next, pupils.endRow) };
-  return mapCells(sheet, touched, (cell, place) => {
+  return mapCells(sheet, { ...pupils, startRow: index, endRow: next - 1 }, (cell, place) => {
     const formula = formulas[place.column - pupils.startColumn];
-    // The number below still counts on from the one above the new rows.
-    const isToFill =
-      place.row === next
-        ? cell.formula === `${cellRef(index - 1, place.column)}+1`
-        : !isFilled(sheet, place);
-    if (!formula || !isToFill) return undefined;
+    if (!formula || isFilled(sheet, place)) return undefined;
     return holding(cell, {
       value: null,
       formula: translateFormula(formula, place.row - index, 0),
