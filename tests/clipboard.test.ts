@@ -171,6 +171,16 @@ for (const [what, sources, html, text, arrives] of rows)
     for (const to of targets) if (to !== own) await pasteInto(to, arrives[to]);
   });
 
+test("what is cut from a slide goes from there, however soon something else is done", async () => {
+  await copyElsewhere("<p>Một</p>", "Một");
+  await pasteInto("slides", ["Một"]);
+  await press("Control+a", "Control+x", "Control+m", "Control+v");
+  const told = () => pages.slides.evaluate(() => tavri.slides.getTold([0, 1]));
+  await expect
+    .poll(async () => (await told()).map(slide => slide?.text.includes("Một")))
+    .toEqual([false, true]);
+});
+
 test("figures that a paper raises by a distance are raised for other programs", async () => {
   const path = join(folder, "Vận tốc.docx");
   writeFileSync(path, await smallDocx(p(say("3.10"), say("8", val("position", 8)))));

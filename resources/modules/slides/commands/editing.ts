@@ -72,9 +72,20 @@ export const historyKeys = (c: Context): Command[] =>
 const meansSlide = ({ onSlide, isInStrip, nodes }: Context) =>
   onSlide && isInStrip && !nodes.length;
 
-function remove(c: Context): Promise<void> {
-  if (meansSlide(c)) return deleteSlide(c);
-  return c.editEach(c.masters ? tavri.master.deleteElement : tavri.elements.delete);
+/** `copied` has an earlier turn: nothing goes that could not be copied. */
+function remove(c: Context, copied?: Promise<void>): Promise<void> {
+  if (meansSlide(c)) return deleteSlide(c, copied);
+  const ask = c.masters ? tavri.master.deleteElement : tavri.elements.delete;
+  return c.editEach(async target => {
+    await copied;
+    return ask(target);
+  });
+}
+
+/** Both have their turns at once: what is asked for next must not come between, and go in the place of what was cut. */
+function cut(c: Context): Promise<unknown> {
+  const copied = copy(c, true);
+  return Promise.all([copied, remove(c, copied)]);
 }
 
 /** For the selected letters, else the selected elements, else the slide. */
@@ -89,7 +100,7 @@ export function clipboardCommands(c: Context, canPaste = true): Command[] {
       label: say("Cắt", "Cut"),
       keys: "Ctrl+X",
       when: isTyping || hasTop || isSlide,
-      run: inText("cut", () => copy(c, true).then(() => remove(c))),
+      run: inText("cut", () => cut(c)),
     },
     {
       label: say("Chép", "Copy"),

@@ -90,10 +90,13 @@ export function newSlide({ isOpen, masters, edit }: Context): Command {
   };
 }
 
-export async function deleteSlide(given: DeckState): Promise<void> {
+export async function deleteSlide(given: DeckState, after?: Promise<void>): Promise<void> {
   if (deck.now.slides.length === 1)
     throw worded(say("bài cần có ít nhất một trang.", "a presentation needs one slide."));
-  await edit(({ slideIndex }) => tavri.slides.delete(slideIndex), given);
+  await edit(async ({ slideIndex }) => {
+    await after;
+    return tavri.slides.delete(slideIndex);
+  }, given);
 }
 
 /** Moves a slide of the deck as it is shown by some places, as far as it goes. */
