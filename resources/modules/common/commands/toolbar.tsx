@@ -25,7 +25,9 @@ function Tool({ command }: { command: Command }) {
   if (field?.kind === "choice") {
     const { value, choices } = field;
     const isListed = choices.some(choice => choice.value === value);
-    const options = isListed ? choices : [{ value, label: value }, ...choices];
+    // Such as a size of 13.5, which people write with a comma.
+    const shown = value.replace(/^(\d+)\.(\d+)$/, "$1,$2");
+    const options = isListed ? choices : [{ value, label: shown }, ...choices];
     return (
       <Select className="tool-choice" {...{ label, value, options, disabled }} onChange={choose} />
     );
