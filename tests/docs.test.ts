@@ -33,7 +33,7 @@ import {
 } from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { type DocsPage, docsOpenedBy, openDocs, partOf } from "./docs-page.ts";
-import { apply, choose, save, showsSaved, showsUnsaved } from "./frame.ts";
+import { apply, choose, save, showsSaved, showsUnsaved, submit } from "./frame.ts";
 
 declare const tavri: MainBridge;
 
@@ -234,14 +234,25 @@ test("a column that is dragged over is that column, and what is copied of it goe
 });
 
 test("no size stands for selected text that has several, so that each can be chosen for all", async () => {
-  const page = await opened("Hai cỡ", p(say("Một", val("sz", 26))) + p(say("Hai", val("sz", 40))));
+  const page = await opened("Hai cỡ", p(say("Một", val("sz", 27))) + p(say("Hai", val("sz", 40))));
   const size = page.frame.getByLabel("Cỡ chữ");
   await page.text.getByText("Một").click();
-  await expect.poll(() => size.inputValue()).toBe("13");
+  await expect.poll(() => size.locator(":checked").textContent()).toBe("13,5");
   await press("Control+a");
   await expect.poll(() => size.inputValue()).toBe("");
   await size.selectOption("13");
   await expect.poll(() => size.inputValue()).toBe("13");
+});
+
+test("indents leave room for the text", async () => {
+  const page = await opened("Thụt lề", p(say("Một")));
+  await page.text.click();
+  await choose(page.frame, "Định dạng", "Đoạn");
+  await submit(page.frame, { "Thụt trái": "10", "Thụt phải": "10" });
+  await page.frame.getByText("không còn chỗ cho chữ").waitFor();
+  await apply(page.frame, { "Thụt phải": "0" });
+  await save(page.frame);
+  expect(await partOf(page.path)).toContain('<w:ind w:left="5670"/>');
 });
 
 test("headings and lists are made, and what is typed after a link is plain", async () => {

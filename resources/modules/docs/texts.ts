@@ -82,6 +82,7 @@ export const texts = textsOf({
   marginRight: ["Lề phải (cm)", "Right margin (cm)"],
   allSections: ["Áp dụng cho cả tài liệu", "Apply to the whole document"],
   noRoom: ["lề rộng quá, không còn chỗ cho chữ.", "the margins leave no room for text."],
+  tooFarIn: ["thụt vào nhiều quá, không còn chỗ cho chữ.", "the indents leave no room for text."],
 
   edit: ["Sửa", "Edit"],
   find: ["Tìm và thay…", "Find and Replace…"],

@@ -1,6 +1,7 @@
 import type { ListKind } from "../../../../main/docx/index.ts";
 import type { IconName } from "../../../../ui/index.ts";
-import { type Command, command, field, filled } from "../../common/index.ts";
+import { type Command, command, field, filled, worded } from "../../common/index.ts";
+import { selectedRanges } from "../editing/cells.ts";
 import { countings } from "../editing/counting.ts";
 import type { Editor } from "../editing/editor.ts";
 import {
@@ -13,6 +14,7 @@ import {
   type Type,
   typeChanges,
 } from "../editing/format.ts";
+import { roomAt } from "../editing/insert.ts";
 import { setHeading, setList } from "../editing/paragraph-kinds.ts";
 import type { Changes } from "../model/properties.ts";
 import { colourCss } from "../showing/css.ts";
@@ -47,6 +49,8 @@ const SIZES = [
 ];
 const TWIPS_PER_POINT = 20;
 const SINGLE_LINE = 240;
+/** A line holds at least a short word. */
+const LEAST_TEXT_CM = 1;
 
 const choices = (values: readonly string[]) =>
   [...new Set(values)].map(value => ({ value, label: value }));
@@ -218,6 +222,8 @@ function paragraphDialog(editor: Editor): Command {
     }),
     run(values) {
       const { level, align, list, ...measures } = touched(values, was);
+      if (indentOf(values) > Math.max(indentOf(was), roomIn(editor) - LEAST_TEXT_CM))
+        throw worded(texts.tooFarIn);
       editor.change(tr => {
         if (level) setHeading(tr, Number(level), editor.source);
         if (align) formatParagraphs(tr, alignmentChanges(align));
@@ -226,6 +232,16 @@ function paragraphDialog(editor: Editor): Command {
       });
     },
   });
+}
+
+const indentOf = ({ left, right, first }: Record<"left" | "right" | "first", number>) =>
+  left + right + Math.max(0, first);
+
+/** The width between the margins, or in the narrowest of the selected cells. */
+function roomIn({ view, source }: Editor): number {
+  const { doc, selection } = view.state;
+  const widths = selectedRanges(selection).map(({ from }) => roomAt(doc, from, source).width);
+  return toCm(Math.min(...widths));
 }
 
 function measureChanges({
