@@ -4,6 +4,7 @@ import type { EditorState, Transaction } from "prosemirror-state";
 import type { Edited } from "../../../../bridge/records/slides-edits.ts";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import { rebasedEdits } from "../../../../main/deck/writers/text/rebase.ts";
+import { noteCaret } from "../../common/caret.ts";
 import { documentOf, editsOf, type Origins } from "./paragraphs.ts";
 import { readText, type TextPlace, writeText } from "./place.ts";
 import { withTextOf } from "./with-text-of.ts";
@@ -52,6 +53,7 @@ export class DeckText {
     const now = await readText(place);
     if (!now || isSame(now, this.#known)) return undefined;
     this.#lacks = true;
+    if (editor()) noteCaret();
     const state = editor();
     if (state?.doc !== this.doc) return undefined;
     const { doc, origins } = documentOf(now);
