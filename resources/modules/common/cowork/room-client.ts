@@ -84,6 +84,8 @@ export class RoomClient {
   #saves: RoomSaves = { lastEdit: 0, files: [] };
   /** The room's text is this page's, which nobody could read before. */
   #hasBegunAnew = false;
+  /** As soon as the room has all that the page's own file had: only then does a save count as one of everything. */
+  #isToSave = false;
   #selection: BlockRange = { tu: 0, den: 0 };
   #hasSteppedOut = false;
   #failures = 0;
@@ -224,7 +226,6 @@ export class RoomClient {
 
   async #begin({ base, baseTai, log, version, vai, datLai }: RoomInit): Promise<void> {
     const isReturning = this.#version > 0 && !datLai;
-    let hasJoined = false;
     if (isReturning && log.some(isReplacement)) return this.#startOver();
     if (isReturning) for (const commit of log) await this.#receive(commit, true);
     else {
@@ -248,7 +249,7 @@ export class RoomClient {
       if (begun === "later" || (begun === "unreadable" && !isFirst)) return this.#startOver();
       this.#hasBegunAnew = begun === "unreadable";
       if (begun === "anew") this.#marks.push(markOfBeginning);
-      hasJoined = begun === "joined";
+      this.#isToSave = begun === "joined";
     }
     if (this.#state === "outside") return;
     this.#version = version;
@@ -258,7 +259,6 @@ export class RoomClient {
     // Whoever comes while this page is away must not take another text for the room's.
     if (!isReturning && (base === null || this.#hasBegunAnew)) await this.#giveBase();
     this.#callOut();
-    if (hasJoined) this.#options.joined();
   }
 
   /** Comes in again, as somebody who knows nothing of the room. */
@@ -314,12 +314,19 @@ export class RoomClient {
       try {
         await work();
         this.#sendSteps();
+        this.#saveWhenTold();
       } catch (error) {
         this.leave();
         this.#options.failed(error);
       }
     });
     return this.#turn;
+  }
+
+  #saveWhenTold(): void {
+    if (!this.#isToSave || this.#state !== "inside" || this.#sentAt !== undefined) return;
+    this.#isToSave = false;
+    this.#options.joined();
   }
 
   #say(message: RoomClientMessage): void {
