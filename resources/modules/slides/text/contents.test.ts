@@ -50,7 +50,7 @@ test("words come back whole in their text, and keep their link to a slide wherev
   const html = copiedFrom(EditorState.create({ doc, selection: from }))["text/html"] ?? "";
   const state = EditorState.create({ doc, selection: to });
   const pasted = () => {
-    const { doc } = withContents(state, readWords(html).blocks, html);
+    const { doc } = withContents(state, readWords(html).blocks);
     return doc.lastChild?.lastChild?.marks[0]?.attrs.look;
   };
   expect(pasted()).toMatchObject({ fontSize: 40, hyperlink: "slide:2" });

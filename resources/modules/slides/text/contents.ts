@@ -20,6 +20,7 @@ import {
   type Paragraph,
   type Piece,
 } from "../../common/copied/content.ts";
+import { readWords } from "../../common/copied/read-html.ts";
 import { type Item, itemsIn, textOf } from "../../common/copied/words.ts";
 import { deck, indexOfSlide } from "../deck/state.ts";
 import { DEEPEST_LEVEL, hangingAt, numberHang, runToType } from "./formatting.ts";
@@ -137,8 +138,8 @@ function itemWithin({ bullet: around, level: from = 0 }: Format, item: Format): 
   return { ...item, ...hangingAt(Math.min(from + level, DEEPEST_LEVEL), indent) };
 }
 
-/** The last copy of a text here, and where that text is. */
-let copied: { readonly html: string; readonly text: string; readonly slice: Slice } | undefined;
+/** The last copy of a text here: as it is read when it is pasted, where it was, and with all of its looks. */
+let copied: { readonly read: string; readonly text: string; readonly slice: Slice } | undefined;
 
 /** The text that is open, among the slides as they stand now; nothing in a master. */
 function textNow(): string | undefined {
@@ -148,8 +149,8 @@ function textNow(): string | undefined {
 }
 
 /** Puts words in the selection's place that come from the same text, with all of their looks. */
-function withOwnWords(state: EditorState, html: string): Transaction | undefined {
-  if (!copied || !html.includes(copied.html) || copied.text !== textNow()) return undefined;
+function withOwnWords(state: EditorState, blocks: readonly Block[]): Transaction | undefined {
+  if (copied?.read !== JSON.stringify(blocks) || copied.text !== textNow()) return undefined;
   const { slice } = copied;
   const tr = state.tr.deleteSelection();
   const { $from } = tr.selection;
@@ -160,11 +161,11 @@ function withOwnWords(state: EditorState, html: string): Transaction | undefined
 }
 
 /**
- * Puts contents in the selection's place, each paragraph after the first like the one it is in. By the HTML from which
- * they were read, words of the same text are known again: these come back as they were.
+ * Puts contents in the selection's place, each paragraph after the first like the one it is in. What was copied in the
+ * same text comes back as it was.
  */
-export function withContents(state: EditorState, blocks: readonly Block[], html = ""): Transaction {
-  const own = withOwnWords(state, html);
+export function withContents(state: EditorState, blocks: readonly Block[]): Transaction {
+  const own = withOwnWords(state, blocks);
   if (own) return own;
   const typed = runToType(state);
   const { field: _, ...here } = typed.look;
@@ -237,7 +238,8 @@ export function copiedFrom({ doc, selection }: EditorState): Readonly<Record<str
     ? runsHtml(only?.runs ?? [], nameOfSlide)
     : paragraphsHtml(paragraphs, nameOfSlide);
   const text = textNow();
-  copied = text ? { html, text, slice: doc.slice(selection.from, selection.to) } : undefined;
+  const read = JSON.stringify(readWords(html).blocks);
+  copied = text ? { read, text, slice: doc.slice(selection.from, selection.to) } : undefined;
   return {
     "text/html": html,
     "text/plain": paragraphsText(isPart ? [{ runs: only?.runs ?? [] }] : paragraphs),
