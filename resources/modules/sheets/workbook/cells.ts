@@ -12,7 +12,6 @@ import {
 } from "./model.ts";
 import {
   contains,
-  heightOf,
   numbers,
   placesIn,
   rangeAt,
@@ -20,7 +19,6 @@ import {
   samePlace,
   sizeOf,
   startOf,
-  widthOf,
 } from "./ranges.ts";
 import { refusal } from "./texts.ts";
 
@@ -169,13 +167,13 @@ export function usedPart({ extent }: Sheet, range: CellRange): CellRange {
   };
 }
 
-/** A selection, with whole rows and columns cut to what is in use. */
+/** A selection that reaches to the end of the sheet, as whole rows and columns do, cut to what is in use. */
 export function boundedPart(sheet: Sheet, range: CellRange): CellRange {
   const used = usedPart(sheet, range);
   return {
     ...range,
-    endRow: heightOf(range) > lastRow ? used.endRow : range.endRow,
-    endColumn: widthOf(range) > lastColumn ? used.endColumn : range.endColumn,
+    endRow: range.endRow >= lastRow ? used.endRow : range.endRow,
+    endColumn: range.endColumn >= lastColumn ? used.endColumn : range.endColumn,
   };
 }
 

@@ -33,6 +33,7 @@ import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
 import { sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
 import { shiftLines } from "./structure.ts";
+import { formatCells } from "./styles.ts";
 import { addTable } from "./tables.ts";
 import { at, bookOfRows, openBook, range } from "./testing.ts";
 import { listFromInput } from "./validation.ts";
@@ -503,6 +504,12 @@ test("a filter from 5 on keeps an average that shows 5", () => {
     columns,
   });
   expect(layoutOf(sheet).rows.get(1)?.hidden).toBeFalsy();
+});
+
+test("a format for all cells down to the end of the sheet makes no million of cells", () => {
+  const formatted = formatCells(first(book), range("B2:B1048576"), { bold: true });
+  expect(cellAt(formatted, at("B4"))?.delta).toEqual({ bold: true });
+  expect(formatted.extent).toEqual(first(book).extent);
 });
 
 test("clearing a filtered list leaves the pupils that are out of sight", () => {
