@@ -195,6 +195,15 @@ test("a command acts on what was chosen when it was given, however slow the host
   await expect.poll(names).toEqual([undefined, "Bài 2", "Bài 4", "Bài 3", "Bài 5"]);
   expect(await lines()).toEqual(["Bài 5"]);
 
+  // Both mean the slide on which they were pressed.
+  await list.nth(2).click();
+  await keyboard.press("Tab");
+  await page.evaluate("hold()");
+  for (const key of "Control+d Control+a Delete".split(" ")) await keyboard.press(key);
+  await list.nth(4).click();
+  await page.evaluate("letGo()");
+  await expect.poll(names).toEqual([undefined, "Bài 2", undefined, "Bài 3", "Bài 5"]);
+
   await page.getByRole("application").getByText("Bài 5").click();
   const typedAtOnce: [keys: string, lines: string[]][] = [
     ["Control+c Control+v b", ["Bài 5", "Bài 5b"]],
@@ -227,6 +236,13 @@ test("a command acts on what was chosen when it was given, however slow the host
     [page.getByRole("application"), "Tab i Escape Tab j k", ["i", "jk"]],
     [page.getByRole("listbox"), "Tab l", ["l"]],
   ];
+  await list.nth(4).click();
+  await page.evaluate("hold()");
+  for (const key of "Control+m Tab q".split(" ")) await keyboard.press(key);
+  await list.nth(1).click();
+  await page.evaluate("letGo()");
+  await expect.poll(names).toContain("q");
+  await list.nth(4).click();
   for (const [from, keys, shown] of onNewSlide) {
     await from.focus();
     await page.evaluate("hold()");
@@ -339,8 +355,10 @@ test("arrows lead from cell to cell at the edge of their texts, and keep to thei
 
   // A row that its text has made higher stretches no other one when the table is moved.
   const reach = async () => {
-    const texts = slide.locator("svg text");
-    const tops = await texts.evaluateAll(all => all.map(one => one.getBoundingClientRect().y));
+    // In one step: the slide may be drawn anew after its texts were found.
+    const tops = await slide.evaluate(one =>
+      [...one.querySelectorAll("svg text")].map(text => text.getBoundingClientRect().y),
+    );
     return { top: Math.min(...tops), height: Math.max(...tops) - Math.min(...tops) };
   };
   const { top, height } = await reach();

@@ -1,6 +1,6 @@
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { isChanging } from "../deck/changes.ts";
-import { select, tryDeckEdit } from "../deck/edit.ts";
+import { nodesOf, select, tryEdit } from "../deck/edit.ts";
 import { cellOf, nodesIn } from "../deck/nodes.ts";
 import { deck, type Selection } from "../deck/state.ts";
 import { BACK_TAB } from "../text/catch-keys.ts";
@@ -26,22 +26,21 @@ function typeInNextCell({ nodes: [node], cell }: Selection, backwards: boolean):
 
 /** Tab goes through the elements, and behind the last one leaves the slide. */
 function selectNext(scene: SlideRender, selection: Selection, backwards: boolean): boolean {
-  const next = nextNode(scene, selection, backwards);
+  const next = nextNode(nodesIn(scene, selection.group?.sourceId), selection.nodes[0], backwards);
   select(next ? { nodes: [next], group: selection.group } : { nodes: [] });
   return next !== undefined;
 }
 
-function nextNode(scene: SlideRender, { nodes, group }: Selection, backwards: boolean) {
-  const among = nodesIn(scene, group?.sourceId);
-  return among[among.indexOf(nodes[0] as RenderNode) + (backwards ? -1 : 1)];
+function nextNode(among: RenderNode[], node: RenderNode | undefined, backwards: boolean) {
+  return among[among.indexOf(node as RenderNode) + (backwards ? -1 : 1)];
 }
 
 /** Whoever has just asked for a new slide means the elements of that one. */
 function selectNextLater(backwards: boolean): true {
-  void tryDeckEdit(async () => {
-    const { slideIndex: index, slides, selection } = deck.now;
-    const scene = slides[index];
-    const next = scene && nextNode(scene, selection, backwards);
+  void tryEdit(async target => {
+    const { slideIndex: index, groupId } = target;
+    const among = nodesIn(deck.now.slides[index], groupId);
+    const next = nextNode(among, nodesOf(target)[0], backwards);
     return next ? { index, sourceId: next.sourceId } : true;
   });
   return true;

@@ -21,18 +21,10 @@ import { isAlone, stepOut } from "../cowork/relay.ts";
 import { travel } from "../cowork/undo.ts";
 import { inTurn, isChanging, meantBy } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
-import {
-  deckEdit,
-  goTo,
-  nodesOf,
-  select,
-  type Target,
-  targetOf,
-  tryDeckEdit,
-} from "../deck/edit.ts";
+import { deckEdit, goTo, nodesOf, select, type Target, targetOf } from "../deck/edit.ts";
 import { nodesIn, textOf } from "../deck/nodes.ts";
 import { withPictures } from "../deck/pictures.ts";
-import { deck, fitWidthPx, nothing, sceneOf } from "../deck/state.ts";
+import { deck, fitWidthPx, nothing } from "../deck/state.ts";
 import { slidePng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
 import { cellsIn, fillTable } from "../text/cells.ts";
@@ -171,7 +163,7 @@ export function editMenu(c: Context): Entry[] {
       label: say("Chọn tất cả", "Select all"),
       keys: "Ctrl+A",
       when: onSlide,
-      run: () => (isChanging() ? selectAllLater() : select({ nodes: nodesIn(scene) })),
+      run: () => (isChanging() ? selectAllLater(c) : select({ nodes: nodesIn(scene) })),
     },
     {
       label: say("Bỏ chọn", "Select nothing"),
@@ -223,10 +215,10 @@ export function editMenu(c: Context): Entry[] {
 }
 
 /** Whoever has just pasted something means that, too. */
-function selectAllLater(): Promise<unknown> {
-  return tryDeckEdit(async () => {
-    const { slideIndex: index } = deck.now;
-    return { index, sourceIds: nodesIn(sceneOf(deck.now)).map(({ sourceId }) => sourceId) };
+function selectAllLater(c: Context): Promise<unknown> {
+  return c.tryEdit(async ({ slideIndex: index }) => {
+    const all = nodesIn(deck.now.slides[index]);
+    return { index, sourceIds: all.map(({ sourceId }) => sourceId) };
   });
 }
 
