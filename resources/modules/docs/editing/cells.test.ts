@@ -104,17 +104,24 @@ test.each([
   expect(allOf(putSlice(next, slice, source).doc.firstChild as Node)).toBe(pastedBack);
 });
 
-test("a table that comes with text into a narrower cell is no wider than that", async () => {
+test.each([
+  ["cell", "e", 1392],
+  ["page", "f", 4680],
+])("a table that comes with text is no wider than its new %s", async (_, target, column) => {
   const cell = (width: number, text: string) =>
     tc(w("tcPr", "", w("tcW", `w="${width}" type="dxa"`)), p(say(text)));
-  const grid = w("tblGrid", "", w("gridCol", 'w="4000"'), w("gridCol", 'w="4000"'));
-  const lines = [p(say("a")), tbl(grid, tr(cell(4000, "b"), cell(4000, "c"))), p(say("d"))];
+  const grid = w("tblGrid", "", w("gridCol", 'w="8000"'), w("gridCol", 'w="8000"'));
+  const wide = tbl(grid, tr(cell(8000, "b"), cell(8000, "c")));
   const { doc, source } = await readSource(
-    await smallDocx(lines.join("") + tbl(tr(cell(3000, "e")))),
+    await smallDocx(
+      [p(say("a")), wide, p(say("d")), tbl(tr(cell(3000, "e"))), p(say("f"))].join(""),
+    ),
   );
   const { tr: change } = EditorState.create({ doc });
   const slice = sliceOf(select(change, "ad").selection, source);
-  putSlice(select(change, "e"), slice, source);
-  const filled = change.doc.firstChild?.lastChild?.firstChild?.firstChild;
-  expect(filled?.child(1).attrs.open).toContain('<w:gridCol w:w="1392"/><w:gridCol w:w="1392"/>');
+  const { $from } = select(change, target).selection;
+  const place = $from.index(-1);
+  putSlice(change, slice, source);
+  const pasted = change.doc.resolve($from.before()).parent.child(place + 1);
+  expect(pasted.attrs.open).toContain(`<w:gridCol w:w="${column}"/>`.repeat(2));
 });

@@ -32,13 +32,17 @@ function resized(open: string, share: number, columns?: readonly string[]): stri
     : width;
 }
 
-/** Blocks that are to stand at a place: a table that is wider than the cell there would cover the text beside that. */
+/**
+ * Blocks that are to stand at a place: a table that is wider than the cell there would cover the text beside that, and one
+ * from paper that lies across would run off the page. Into the margins tables may reach a little, as many do.
+ */
 export function fitted(blocks: readonly Node[], $pos: ResolvedPos, source: Source): Node[] {
-  const room = cellDepth($pos) && roomAt($pos.doc, $pos.pos, source).width;
+  const { width } = roomAt($pos.doc, $pos.pos, source);
+  const least = cellDepth($pos) === undefined ? 0.9 : 1;
   return blocks.map(block => {
     const columns: string[] = block.attrs.open?.match(COLUMNS) ?? [];
-    const share = (room ?? Number.POSITIVE_INFINITY) / sum(columns.map(widthOf));
-    return share < 1 ? narrowed(block, share, source) : block;
+    const share = width / sum(columns.map(widthOf));
+    return share < least ? narrowed(block, share, source) : block;
   });
 }
 
