@@ -118,7 +118,9 @@ export function comparisonFormula({
 }: Rule): string {
   const cell = cellRef(first?.startRow ?? 0, first?.startColumn ?? 0);
   if (signs[operator]) return `${cell}${signs[operator]}(${a})`;
-  const between = `AND(${cell}>=MIN(${a},${b}),${cell}<=MAX(${a},${b}))`;
+  // Whichever is the greater: they may be texts.
+  const within = (from = "", to = "") => `AND(${cell}>=(${from}),${cell}<=(${to}))`;
+  const between = `OR(${within(a, b)},${within(b, a)})`;
   return operator === "between" ? between : `NOT(${between})`;
 }
 

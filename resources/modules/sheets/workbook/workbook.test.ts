@@ -29,6 +29,7 @@ import { moveCells } from "./moving.ts";
 import { layOutPivot, planOf, refreshPivot } from "./pivots.ts";
 import { editsOf } from "./request.ts";
 import { effectsAt } from "./rules.ts";
+import { savedRule } from "./saved-rules.ts";
 import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
 import { sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
@@ -331,6 +332,13 @@ test("a rule that ends the others does so in sight and in the file, and one with
     { stopIfTrue: false },
     { rule: { type: "stored", priority: 3, formulas: [sought] } },
   ]);
+});
+
+test("a format for names between two others goes into the file as one that compares texts", () => {
+  const formulas = ['"Bình"', '"An"'];
+  const rule = { ruleType: "cellIs", operator: "between", ranges: [range("B2:B3")], formulas };
+  const { value } = savedRule({ ...rule, priority: 0, cfvos: [] } as unknown as Rule).rule;
+  expect(value).toBe('OR(AND(B2>=("Bình"),B2<=("An")),AND(B2>=("An"),B2<=("Bình")))');
 });
 
 test("a colour scale that ends at a cell's value follows that cell", () => {
