@@ -3,10 +3,26 @@
  * stand there.
  */
 import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { cellAt, formulaCells, holding, type PlacedCell, valueAt, withCells } from "./cells.ts";
+import {
+  cellOrBlank,
+  formulaCells,
+  holding,
+  isFilled,
+  type PlacedCell,
+  valueAt,
+  withCells,
+} from "./cells.ts";
 import { isRunningNumber, runningColumns } from "./list.ts";
-import { type Book, type CellPosition, type CellRange, type Sheet, withSheet } from "./model.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellRange,
+  layoutOf,
+  type Sheet,
+  withSheet,
+} from "./model.ts";
 import { columnsGoingOn } from "./new-entries.ts";
+import { numbers } from "./ranges.ts";
 import { areAlike, formulaAt } from "./removed-rows.ts";
 import type { RowMoves } from "./row-moves.ts";
 import { readingRows, readsOf } from "./rows-read.ts";
@@ -33,13 +49,17 @@ export function withoutOpening(sheet: Sheet, rows: CellRange): CellRange {
     : rows;
 }
 
-/** The columns that go on from row to row all over some rows. */
-export function runningOver(sheet: Sheet, { start, end }: Span): number[] {
+/** The columns that belong to the places of some rows: they go on from row to row, or one merged cell has them all. */
+export function columnsOfPlaces(sheet: Sheet, { start, end }: Span): number[] {
   const isFirst = (column: number) =>
     !formulaAt(sheet, start, column) && isRunningNumber(sheet, { row: start + 1, column });
   const below = columnsGoingOn(sheet, { start: start + 1, end });
   const all = columnsGoingOn(sheet, { start, end });
-  return below.filter(column => all.includes(column) || isFirst(column));
+  const running = below.filter(column => all.includes(column) || isFirst(column));
+  const merged = layoutOf(sheet)
+    .merges.filter(({ startRow, endRow }) => startRow <= start && endRow >= end)
+    .flatMap(({ startColumn, endColumn }) => numbers(startColumn, endColumn));
+  return [...running, ...merged];
 }
 
 /**
@@ -59,8 +79,9 @@ export function withRunningKept(
     home === is && moves.has(row) && columns.includes(column);
   const kept = [...moves.keys()].flatMap(row =>
     columns.flatMap((column): PlacedCell[] => {
-      const [old, cell] = [cellAt(was, { row, column }), cellAt(is, { row, column })];
-      return old && cell ? [[{ row, column }, holding(cell, old)]] : [];
+      const place = { row, column };
+      const isEmpty = !isFilled(was, place) && !isFilled(is, place);
+      return isEmpty ? [] : [[place, holding(cellOrBlank(is, place), cellOrBlank(was, place))]];
     }),
   );
   return after.sheets.reduce((now, home) => {

@@ -55,7 +55,7 @@ import { columnsGoingOn, withEntriesCounted } from "./new-entries.ts";
 import { withMarksFollowing } from "./own-marks.ts";
 import { numbers, rangeAt, sizeOf, startOf } from "./ranges.ts";
 import { leavingRows } from "./removed-rows.ts";
-import { runningOver, withRunningKept } from "./running.ts";
+import { columnsOfPlaces, withRunningKept } from "./running.ts";
 import { sheetIn } from "./showings.ts";
 import { deltaOf, inFormat } from "./styles.ts";
 import { withTableFormulas } from "./table-formulas.ts";
@@ -107,7 +107,7 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
     shifts.reduce<number | null>((at, shift) => (at === null ? null : shiftIndex(at, shift)), row);
   const { swap } = shifts[0] ?? {};
   const moved = swap ? { start: swap.first.start, end: swap.second.end } : undefined;
-  const running = moved ? runningOver(own, moved) : [];
+  const running = moved ? columnsOfPlaces(own, moved) : [];
   const moves = new Map(
     moved && numbers(moved.start, moved.end).map(row => [row, rowAfter(row)] as const),
   );
@@ -141,7 +141,7 @@ function withHeadingShown(sheet: Sheet): Sheet {
 function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
   if (operation.count > MOST_LINES && !movesNothing(operation)) throw refusal("tooLarge");
   const shift = describeShift({ ...operation, sheetId: sheet.id });
-  const kept = withMergesKept(book, sheet, shift);
+  const kept = shift.deleted ? withMergesKept(book, sheet, shift.axis, shift.deleted) : sheet;
   const closed = operation.kind === "remove-rows" ? countingOver(kept, operation) : kept;
   const own = shiftedLayout(layoutOf(sheet), shift, sheet.name);
   const cells = movesNothing(operation) ? undefined : shiftedCells(closed, shift);
@@ -152,23 +152,16 @@ function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
   return likeNeighbours(book, moved, operation, isFirst ? index + count : index - 1);
 }
 
-/** A merged cell whose first rows or columns go, or change places with others of it, still says what it said. */
-function withMergesKept(book: Book, sheet: Sheet, { axis, deleted, swap }: AxisShift): Sheet {
-  const [leaving, next] = deleted
-    ? [deleted, deleted.end + 1]
-    : [swap?.first, swap?.second.start ?? 0];
-  if (!leaving) return sheet;
+/** A merged cell whose first rows or columns go still says what it said. */
+function withMergesKept(book: Book, sheet: Sheet, axis: Axis, gone: Span): Sheet {
   const cells = layoutOf(sheet).merges.flatMap((merge): PlacedCell[] => {
     const { start, end } = spanOf(merge, axis);
     const from = startOf(merge);
     const cell = cellAt(sheet, from);
-    const isParted = start >= leaving.start && start <= leaving.end && end >= next;
-    if (!cell || !isParted || !isFilled(sheet, from)) return [];
-    const to = { ...from, [axis]: next };
-    return [
-      [from, holding(cell, { value: null })],
-      [to, inFormat(book, holding(cellOrBlank(sheet, to), cell), cell)],
-    ];
+    const losesFirst = start >= gone.start && start <= gone.end && end > gone.end;
+    if (!cell || !losesFirst || !isFilled(sheet, from)) return [];
+    const to = { ...from, [axis]: gone.end + 1 };
+    return [[to, inFormat(book, holding(cellOrBlank(sheet, to), cell), cell)]];
   });
   return withCells(sheet, cells);
 }
