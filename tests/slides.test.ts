@@ -230,6 +230,14 @@ test("a command acts on what was chosen when it was given, however slow the host
   await list.nth(4).click();
   await expect.poll(lines).toEqual(["Bài 5", "Bài 5b", "Bài 5bc", "Bài 5d", "Bài 5def"]);
 
+  await page.evaluate("hold()");
+  await page.getByRole("button", { name: "Hộp chữ" }).click();
+  await keyboard.press("p");
+  await list.nth(1).click();
+  await page.evaluate("letGo()");
+  await list.nth(4).click();
+  await expect.poll(async () => (await lines()).at(-1)).toBe("p");
+
   // On the new slide, in the order in which it was typed, and from wherever the slide was asked for.
   const onNewSlide: [from: Locator, keys: string, lines: string[]][] = [
     [page.getByRole("application"), "Tab g Control+s h", ["gh"]],

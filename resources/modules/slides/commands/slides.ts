@@ -54,9 +54,9 @@ async function layoutField() {
 const layoutOfType = async (type: string, slideIndex: number) =>
   (await layoutsOffered(slideIndex)).find(({ layoutType }) => layoutType === type)?.path;
 
-/** Makes a title slide of the empty one with which a new deck begins. */
-export function addTitle(): Promise<unknown> {
-  return asOneStep(async () => {
+/** Makes a title slide of the empty one with which a new deck begins. Gives the state in which its title is chosen. */
+export async function addTitle(): Promise<DeckState> {
+  await asOneStep(async () => {
     const layoutPath = await layoutOfType("title", deck.now.slideIndex);
     const made = await edit(async ({ slideIndex }) =>
       layoutPath ? tavri.slides.setLayout({ slideIndex, layoutPath }) : null,
@@ -68,6 +68,7 @@ export function addTitle(): Promise<unknown> {
     await edit(target => tavri.text.setAnchor({ ...target, anchor: "bottom" }), all);
     select({ nodes: nodesIn(sceneOf(deck.now)).slice(0, 1) });
   });
+  return deck.now;
 }
 
 const after = ({ slideIndex }: Target) => ({ sourceIndex: slideIndex, fitWidthPx });

@@ -58,8 +58,8 @@ interface Start {
   readonly across?: number;
   /** What has been typed already. */
   readonly text?: string;
-  /** An edit under way that ends the draft and makes the place. */
-  readonly after?: Promise<unknown>;
+  /** An edit under way that ends the draft and makes the place. It gives the state in which that is chosen. */
+  readonly after?: Promise<DeckState | undefined>;
 }
 
 /** A text that is being opened. */
@@ -74,11 +74,14 @@ export async function startTyping({ at, across, text = "", after }: Start = {}):
   const own = { keys, ended: timesEnded() };
   opening = own;
   let session: TypingSession | undefined;
-  let chosen = deck.now;
+  /** Where the text belongs, wherever the user has gone since. */
+  let chosen: DeckState | undefined;
   try {
-    await ending.finally(() => {
-      chosen = meant();
+    let before = deck.now;
+    const made = await ending.finally(() => {
+      before = meant();
     });
+    chosen = made ?? before;
     const isStillHere = after ? keys.areCaught() : chosen.moves === deck.now.moves;
     // Of two clicks the second says where the caret goes.
     if (isStillHere) session = await openSession(() => opening === own);
@@ -87,7 +90,7 @@ export async function startTyping({ at, across, text = "", after }: Start = {}):
     const isHere = keys.areCaught();
     const { text, later } = keys.release();
     session?.begin({ at, across, text });
-    if (!session && !after && text) await typeInPassing(chosen, text);
+    if (!session && chosen && text) await typeInPassing(chosen, text);
     if (later && (session || isHere)) await type(later, true);
   }
 }
@@ -320,7 +323,11 @@ export class TypingSession {
     }
     const next = node.cells[node.cells.indexOf(cellOf(node, cell) as TableCellNode) + by];
     if (!next && by < 0 && !text) return endDraft();
-    if (!next) return startTyping({ text, after: by > 0 ? appendRow(node) : endDraft() });
+    if (!next)
+      return startTyping({
+        text,
+        after: by > 0 ? appendRow(node) : endDraft().then(() => deck.now),
+      });
     select({ nodes: [node], cell: { row: next.row, col: next.col } });
     return startTyping({ text });
   }
@@ -415,9 +422,13 @@ export class TypingSession {
 }
 
 /** Selects the new row's first cell. A table with merged cells gets no row. */
-async function appendRow({ gridY }: TableNode): Promise<void> {
+async function appendRow({ gridY }: TableNode): Promise<DeckState | undefined> {
   const row = gridY.length - 1;
   const request = { kind: "insert-row", index: row - 1 } as const;
-  if (await tryEdit(target => tavri.tables.structure({ ...target, ...request })))
-    select({ nodes: deck.now.selection.nodes, cell: { row, col: 0 } });
+  const made = await tryEdit(target => tavri.tables.structure({ ...target, ...request }));
+  const now = made && chosenAgain(made);
+  if (!now) return undefined;
+  const selection = { nodes: now.selection.nodes, cell: { row, col: 0 } };
+  if (now.moves === deck.now.moves) select(selection);
+  return { ...now, selection };
 }
