@@ -32,6 +32,8 @@ const { drive, rooms, steps } = vi.hoisted(() => ({
   rooms: new Map<string, { room: string; base: Uint8Array }>(),
   steps: new Map<string, { sha256: string; steps: string }>(),
 }));
+// No browser moves a caret here.
+vi.mock("../../common/caret.ts", () => ({ noteCaret: () => {} }));
 vi.mock("../../../../main/work/drive/steps-ahead.ts", () => ({
   keepSteps: async (path: string, sha256: string, ahead: { steps: string }) =>
     void steps.set(path, { ...ahead, sha256 }),
