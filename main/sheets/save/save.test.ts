@@ -172,7 +172,8 @@ test("a save goes on when its tab is closed, and leaves no session", async () =>
   });
   tab.save(1).catch(() => {});
   await expect.poll(() => host.told).toContain(`saved ${path}`);
-  expect(host.filesIn("temporary")).toEqual([]);
+  // What a closed tab leaves goes when its save has ended.
+  await expect.poll(() => host.filesIn("temporary")).toEqual([]);
   expect(await host.firstValue(path)).toBe(1);
 });
 
