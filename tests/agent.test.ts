@@ -133,7 +133,7 @@ test("a stopped turn lets go of the model, and a refusal is told", async () => {
     response.write('data: {"delta":{"type":"text_delta","text":"Để mình xem"}}\n');
   });
   await ask("Viết lại cả bài");
-  await app.page.getByText("Để mình xem").waitFor();
+  await app.page.locator(".answer").getByText("Để mình xem").waitFor();
   await app.page.getByRole("button", { name: /^H(uỷ|ủy)$/ }).click();
   await closed.promise;
 

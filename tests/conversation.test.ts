@@ -18,7 +18,7 @@ test("a teacher signs in, asks, and is still signed in after a restart", async (
   const question = app.page.getByPlaceholder("Hỏi Pirro");
   await question.fill("Xin chào");
   await question.press("Enter");
-  await app.page.getByText("Mình là Pirro").waitFor();
+  await app.page.locator(".answer").getByText("Mình là Pirro").waitFor();
   // A finished turn is stored and can be copied.
   await app.page.getByRole("button", { name: "Chép câu trả lời" }).waitFor();
 

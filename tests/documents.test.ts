@@ -68,7 +68,7 @@ test("files and links of another start arrive, before and after sign-in", async 
 test("a question goes to the open document, which answers in the conversation", async () => {
   await app.page.getByPlaceholder("Yêu cầu sửa").fill("đếm từ");
   await app.page.getByPlaceholder("Yêu cầu sửa").press("Enter");
-  await app.page.getByText("Bạn hỏi: đếm từ").waitFor();
+  await app.page.locator(".answer").getByText("Bạn hỏi: đếm từ").waitFor();
 });
 
 test("a document with unsaved work closes only when the user agrees", async () => {
