@@ -51,11 +51,16 @@ const ownSteps = ({ ahead, unconfirmed }: SlidesSession) => [
 
 async function note(session: SlidesSession, { steps, base }: Ahead): Promise<void> {
   const { path, guard, ahead } = session;
-  // Another run gives its own names to what they make.
-  const kept = steps.map(step => ({ ...step, created: [] }));
   const { hash = "" } = guard.stampOf(path) ?? {};
+  const kept = {
+    base,
+    // Written only where the file has a room: they may hold films. Another run gives its own names to what they make.
+    get steps() {
+      return jsonWithBytes(steps.map(step => ({ ...step, created: [] })));
+    },
+  };
   // Without a note the file is kept as it is, as on a full disk.
-  const began = await keepSteps(path, hash, { steps: jsonWithBytes(kept), base }).catch(() => base);
+  const began = await keepSteps(path, hash, kept).catch(() => base);
   if (session.ahead === ahead && ahead) session.ahead = { ...ahead, base: began };
   if (steps.length) noted.add(session);
   else noted.delete(session);

@@ -1,4 +1,5 @@
 import type { RoomServerMessage } from "../../../bridge/records/cowork-room.ts";
+import { attempt } from "../../common/attempt.ts";
 import type { GatewayRoom } from "./gateway.ts";
 import type { RoomClientMessage } from "./room/protocol.ts";
 
@@ -15,8 +16,9 @@ export async function isAnybodyIn(room: GatewayRoom, version: number): Promise<b
   const entry: RoomClientMessage = { t: "vao", phong, token, tu: version };
   socket.onopen = () => socket.send(JSON.stringify(entry));
   socket.onmessage = ({ data }) => {
-    const message: RoomServerMessage = JSON.parse(data);
-    if (message.t === "init") resolve(message.vai === "khach");
+    // In this process nobody would catch what fails here.
+    const message = attempt((): RoomServerMessage => JSON.parse(data));
+    if (message?.t === "init") resolve(message.vai === "khach");
   };
   socket.onerror = socket.onclose = () => resolve(false);
   const late = setTimeout(resolve, TIMEOUT_MS, false);

@@ -113,16 +113,24 @@ export async function sendCopy(
   });
 }
 
-/** How long somebody who joins a room waits for the list of versions. */
-const listLimitMs = 5000;
+/** The versions of a copy's file, unless Drive takes longer to tell. */
+const versionsWithin = (limitMs: number, { entity, user }: CachedCopy) =>
+  Promise.race([
+    withDrive(client => client.versions(entity), user).catch(() => undefined),
+    wait(limitMs, undefined, { ref: false }),
+  ]);
+
+/** How long somebody who joins a room waits for that list. */
+const joiningLimitMs = 5000;
+/** And somebody who closes a file. */
+const closingLimitMs = 2000;
 
 /** The contents of a file on Drive, the newest first, when a copy is that one; nothing when that cannot be told. */
 async function contentsBehind(path: string): Promise<unknown[] | undefined> {
   const copy = await copyAt(path);
   if (!copy || (await hasUnsentChanges(copy))) return undefined;
-  const { entity, user, sha256 } = copy;
-  const asked = withDrive(client => client.versions(entity), user).catch(() => undefined);
-  const found = await Promise.race([asked, wait(listLimitMs, undefined, { ref: false })]);
+  const { sha256 } = copy;
+  const found = await versionsWithin(joiningLimitMs, copy);
   if (!sha256 || found?.current.sha256 !== sha256) return undefined;
   return [sha256, ...found.versions.map(version => version.sha256)];
 }
@@ -140,15 +148,11 @@ export async function hasReplaced(path: string, contents: readonly string[]): Pr
   return own !== undefined && !isAmong(own) && others.some(isAmong);
 }
 
-/** How long somebody who closes a file waits for that list. */
-const closingLimitMs = 2000;
-
 /** Whether one of these contents is the newest version of a copy's file, whoever has saved it. */
 export async function isOnDrive(path: string, contents: readonly string[]): Promise<boolean> {
   const copy = await copyAt(path);
   if (!copy || !contents.length) return false;
-  const asked = withDrive(client => client.versions(copy.entity), copy.user).catch(() => undefined);
-  const found = await Promise.race([asked, wait(closingLimitMs, undefined, { ref: false })]);
+  const found = await versionsWithin(closingLimitMs, copy);
   return contents.some(one => one === found?.current.sha256);
 }
 

@@ -98,6 +98,10 @@ export function shiftIndex(index: number, shift: AxisShift): number | null {
   return moved > lastIndex[shift.axis] ? null : moved;
 }
 
+/** The same after several shifts, one after the other. */
+export const shiftedIndex = (index: number, shifts: readonly AxisShift[]): number | null =>
+  shifts.reduce<number | null>((at, shift) => (at === null ? null : shiftIndex(at, shift)), index);
+
 function distance(index: number, shift: AxisShift): number {
   if (!shift.swap) return index >= shift.boundary ? shift.delta : 0;
   const { first, second } = shift.swap;

@@ -222,6 +222,17 @@ export function formulaCells(sheet: Sheet): PlacedCell[] {
   return found.concat(ownCells(sheet, cell => !!cell.formula));
 }
 
+/** The cells whose formulas `change` makes others, as the user's own change. Array formulas stay as they are. */
+export const changedFormulas = (
+  sheet: Sheet,
+  change: (formula: string, place: CellPosition) => string,
+): PlacedCell[] =>
+  formulaCells(sheet).flatMap(([place, cell]): PlacedCell[] => {
+    const { formula = "", value, arraySize } = cell;
+    const next = arraySize ? formula : change(formula, place);
+    return next === formula ? [] : [[place, holding(cell, { value, formula: next })]];
+  });
+
 /** The areas that array formulas fill. */
 export function arraysOf(sheet: Sheet): CellRange[] {
   return (sheet.file.hasArrays ? formulaCells(sheet) : []).flatMap(([place, { arraySize }]) =>

@@ -2,9 +2,14 @@
  * Lookups say by its number which column of a list they show. Where columns come or go before it, the number follows, as
  * references do.
  */
-import { type AxisShift, shiftIndex } from "../../../../main/workbook/references/index.ts";
-import { type Span, shiftSpan, spanOf } from "../../../../main/workbook/references/shift.ts";
-import { formulaCells, holding, type PlacedCell, withCells } from "./cells.ts";
+import type { AxisShift } from "../../../../main/workbook/references/index.ts";
+import {
+  type Span,
+  shiftedIndex,
+  shiftSpan,
+  spanOf,
+} from "../../../../main/workbook/references/shift.ts";
+import { changedFormulas, withCells } from "./cells.ts";
 import { callsIn } from "./formula-calls.ts";
 import { nameOfUser } from "./formulas.ts";
 import { type Book, layoutOf, type Sheet, sheetNamed, withSheet } from "./model.ts";
@@ -20,25 +25,21 @@ const argumentsOf: Record<string, [cells: number, column: number]> = {
 /** Prepares a workbook for columns of a sheet that come or go. Refuses where one goes that a lookup shows. */
 export function withLookupsFollowing(book: Book, sheet: Sheet, shifts: readonly AxisShift[]): Book {
   const columnsOf = columnsIn(book, sheet);
-  const isGone = (column: number) => movedIndex(column, shifts) === null;
+  const isGone = (column: number) => shiftedIndex(column, shifts) === null;
   return book.sheets.reduce((now, home) => {
-    const cells = formulaCells(home).flatMap(([place, cell]): PlacedCell[] => {
-      const { formula = "", value, arraySize } = cell;
-      if (arraySize || (home.id === sheet.id && isGone(place.column))) return [];
+    const cells = changedFormulas(home, (formula, place) => {
+      if (home.id === sheet.id && isGone(place.column)) return formula;
       let next = formula;
       for (const { number, columns, start } of numbersIn(formula, home, columnsOf)) {
         const to = movedNumber(columns, number, shifts);
         if (to === null) throw refusal("cellsInUse", nameOfUser(home, place));
         next = next.slice(0, start) + to + next.slice(start + String(number).length);
       }
-      return next === formula ? [] : [[place, holding(cell, { value, formula: next })]];
+      return next;
     });
     return withSheet(now, withCells(home, cells));
   }, book);
 }
-
-const movedIndex = (column: number, shifts: readonly AxisShift[]) =>
-  shifts.reduce<number | null>((at, shift) => (at === null ? null : shiftIndex(at, shift)), column);
 
 /** The number of a column among some, after the shifts; null when it is gone. */
 function movedNumber(columns: Span, number: number, shifts: readonly AxisShift[]): number | null {
@@ -46,7 +47,7 @@ function movedNumber(columns: Span, number: number, shifts: readonly AxisShift[]
     (now, shift) => now && shiftSpan(now.start, now.end, shift),
     columns,
   );
-  const column = movedIndex(columns.start + number - 1, shifts);
+  const column = shiftedIndex(columns.start + number - 1, shifts);
   return span && column !== null ? column - span.start + 1 : null;
 }
 

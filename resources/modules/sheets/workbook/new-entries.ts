@@ -5,7 +5,14 @@
 import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { translateFormula } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { cellAt, formulaCells, holding, type PlacedCell, valueAt, withCells } from "./cells.ts";
+import {
+  cellAt,
+  changedFormulas,
+  formulaCells,
+  type PlacedCell,
+  valueAt,
+  withCells,
+} from "./cells.ts";
 import { formatValue } from "./input.ts";
 import { type Book, type CellPosition, type Sheet, withSheet } from "./model.ts";
 import { numbers } from "./ranges.ts";
@@ -43,10 +50,8 @@ export function withEntriesCounted(
   const sheet = sheetIn(book, id);
   const above = start - 1;
   const readersIn = (home: Sheet): PlacedCell[] => {
-    const cells = formulaCells(home);
-    const all = new Set(cells.map(([, { formula }]) => formula));
-    return cells.flatMap(([place, cell]): PlacedCell[] => {
-      const { formula = "", value, arraySize } = cell;
+    const all = new Set(formulaCells(home).map(([, { formula }]) => formula));
+    return changedFormulas(home, (formula, place) => {
       const isEntry = home === sheet && place.row >= above && place.row <= end;
       const reading = (entry: number) =>
         readingRows(formula, home, sheet, ({ row, columns }) =>
@@ -57,8 +62,7 @@ export function withEntriesCounted(
       const next = reading(end);
       const isNext = home === sheet && place.row === end + 1 && place.column === column;
       // A list may show the balance of each entry.
-      const isOther = arraySize || next === formula || (!isNext && all.has(reading(above - 1)));
-      return isOther ? [] : [[place, holding(cell, { value, formula: next })]];
+      return next === formula || isNext || !all.has(reading(above - 1)) ? next : formula;
     });
   };
   const own = readersIn(sheet);

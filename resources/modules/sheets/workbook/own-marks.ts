@@ -3,7 +3,7 @@
  * lines there, their marks go along; where they cannot, the user is asked first.
  */
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
-import { cellAt, formulaCells, holding, type PlacedCell, valueAt, withCells } from "./cells.ts";
+import { cellAt, changedFormulas, valueAt, withCells } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
 import { listAt, runningColumns } from "./list.ts";
 import { withMarksRead } from "./marks-read.ts";
@@ -181,11 +181,10 @@ export function countsDown(sheet: Sheet, column: number, rows: readonly number[]
 /** What the sheet of the pupils reads of their marks elsewhere, it goes on reading. */
 function withReadersFollowing(book: Book, id: string, home: Sheet, moves: RowMoves): Book {
   const sheet = sheetIn(book, id);
-  const cells = formulaCells(sheet).flatMap(([place, cell]): PlacedCell[] => {
-    const { formula = "", value, arraySize } = cell;
-    if (arraySize || !formula.includes("!")) return [];
-    const next = readingRows(formula, sheet, home, ({ row }) => moves.get(row.index) ?? undefined);
-    return next === formula ? [] : [[place, holding(cell, { value, formula: next })]];
-  });
+  const cells = changedFormulas(sheet, formula =>
+    formula.includes("!")
+      ? readingRows(formula, sheet, home, ({ row }) => moves.get(row.index) ?? undefined)
+      : formula,
+  );
   return withSheet(book, withCells(sheet, cells));
 }

@@ -4,7 +4,15 @@
  */
 import { replaceReferences } from "../../../../main/workbook/references/formula.ts";
 import { translateFormula } from "../../../../main/workbook/references/index.ts";
-import { cellAt, formulaCells, holding, mapCells, type PlacedCell, withCells } from "./cells.ts";
+import {
+  cellAt,
+  changedFormulas,
+  formulaCells,
+  holding,
+  mapCells,
+  type PlacedCell,
+  withCells,
+} from "./cells.ts";
 import { asksForTime } from "./formulas.ts";
 import { type Book, type Cell, type CellValue, type Sheet, withSheet } from "./model.ts";
 import { numbers, rangeAt } from "./ranges.ts";
@@ -158,13 +166,10 @@ function closingEarlier(book: Book, sheet: Sheet, gap: Gap): Book {
   );
   if (!ending.size) return book;
   const reading = (home: Sheet) =>
-    formulaCells(home).flatMap(([place, cell]): PlacedCell[] => {
-      const { formula = "", value } = cell;
-      if (cell.arraySize) return [];
-      const next = readingRows(formula, home, sheet, ({ row, columns }) =>
+    changedFormulas(home, formula =>
+      readingRows(formula, home, sheet, ({ row, columns }) =>
         row.index === last && ending.has(columns) ? gap.index - 1 : undefined,
-      );
-      return next === formula ? [] : [[place, holding(cell, { value, formula: next })]];
-    });
+      ),
+    );
   return { ...book, sheets: book.sheets.map(home => withCells(home, reading(home))) };
 }

@@ -5,7 +5,7 @@
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import {
   cellOrBlank,
-  formulaCells,
+  changedFormulas,
   holding,
   isFilled,
   type PlacedCell,
@@ -85,17 +85,16 @@ export function withRunningKept(
     }),
   );
   return after.sheets.reduce((now, home) => {
-    const readers = formulaCells(home).flatMap(([place, cell]): PlacedCell[] => {
-      const { formula = "", value, arraySize } = cell;
-      if (arraySize || isKept(home, place)) return [];
-      const next = readingRows(formula, home, is, read => {
-        const isOwn = home === is && read.row.index === place.row;
-        return isOwn || !columns.includes(Number(read.columns))
-          ? undefined
-          : origins.get(read.row.index);
-      });
-      return next === formula ? [] : [[place, holding(cell, { value, formula: next })]];
-    });
+    const readers = changedFormulas(home, (formula, place) =>
+      isKept(home, place)
+        ? formula
+        : readingRows(formula, home, is, read => {
+            const isOwn = home === is && read.row.index === place.row;
+            return isOwn || !columns.includes(Number(read.columns))
+              ? undefined
+              : origins.get(read.row.index);
+          }),
+    );
     return withSheet(now, withCells(home, home === is ? [...readers, ...kept] : readers));
   }, after);
 }

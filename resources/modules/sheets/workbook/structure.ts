@@ -16,6 +16,7 @@ import { shiftRuleFormula } from "../../../../main/workbook/references/rule-form
 import {
   movesWhole,
   type Span,
+  shiftedIndex,
   shiftRange,
   spanOf,
   withoutJoining,
@@ -103,8 +104,7 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
   const after =
     bringsRows && grown ? withNewRows(followed, withTableFormulas(grown, only), only) : followed;
   if (isAcross) return after;
-  const rowAfter = (row: number) =>
-    shifts.reduce<number | null>((at, shift) => (at === null ? null : shiftIndex(at, shift)), row);
+  const rowAfter = (row: number) => shiftedIndex(row, shifts);
   const { swap } = shifts[0] ?? {};
   const moved = swap ? { start: swap.first.start, end: swap.second.end } : undefined;
   const running = moved ? columnsOfPlaces(own, moved) : [];

@@ -1,5 +1,5 @@
 /** What columns take along where the user does not look: those of other lists, and what other sheets work out of them. */
-import { isSameSheet, mapReferences } from "../../../../main/workbook/references/index.ts";
+import { isSameSheet } from "../../../../main/workbook/references/index.ts";
 import { nameOf, type Part } from "./beside.ts";
 import { formulaCells, isFilled, mergeAt, usedPart } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
@@ -7,15 +7,8 @@ import { callsIn } from "./formula-calls.ts";
 import { listAt } from "./list.ts";
 import { type Line, linesOf, saysWords } from "./list-lines.ts";
 import type { Book, CellRange, Sheet } from "./model.ts";
-import {
-  around,
-  heightOf,
-  isWholeColumns,
-  parseArea,
-  placesIn,
-  rangeBetween,
-  startOf,
-} from "./ranges.ts";
+import { around, heightOf, isWholeColumns, placesIn, rangeBetween, startOf } from "./ranges.ts";
+import { referencesIn } from "./references-in.ts";
 
 /**
  * Asks the user before columns are deleted that hold more than she means. `selection`: by its rows she means one of several
@@ -93,17 +86,13 @@ function worksWith(home: Sheet, sheet: Sheet, columns: readonly number[]): boole
         ),
     );
   return formulaCells(home).some(([, { formula = "" }]) => {
-    let isFound = false;
     if (!formula.includes("!")) return false;
     const lookups = callsIn(formula, /[HVX]?LOOKUP|INDEX|MATCH|OFFSET/);
     const rest = lookups.reduce((text, call) => text.replace(call.text, "0"), formula);
-    mapReferences(rest, (reference, name = home.name) => {
-      const range = isSameSheet(name, sheet.name) ? parseArea(reference)?.range : undefined;
-      const isUsed = known.get(reference) ?? (!!range && holdsAny(range));
-      if (range) known.set(reference, isUsed);
-      isFound ||= !!range && isUsed;
-      return reference;
-    });
-    return isFound;
+    return referencesIn(rest).some(
+      ({ text, sheetName = home.name, range }) =>
+        isSameSheet(sheetName, sheet.name) &&
+        known.getOrInsertComputed(text, () => holdsAny(range)),
+    );
   });
 }

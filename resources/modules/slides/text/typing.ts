@@ -81,8 +81,9 @@ export async function startTyping({ at, across, text = "", after }: Start = {}):
     const made = await ending.finally(() => {
       before = meant();
     });
-    chosen = made ?? before;
-    const isStillHere = after ? keys.areCaught() : chosen.moves === deck.now.moves;
+    // Words for a place that could not be made belong to no other text.
+    chosen = after ? (made ?? undefined) : before;
+    const isStillHere = after ? keys.areCaught() : before.moves === deck.now.moves;
     // Of two clicks the second says where the caret goes.
     if (isStillHere) session = await openSession(() => opening === own);
   } finally {
