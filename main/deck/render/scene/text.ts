@@ -8,6 +8,9 @@ export const TURNED_ASCENT = 0.8;
 /** Of its size, at which a power or an index is measured and drawn. Its line is as high as if it were whole. */
 export const RAISED_SIZE = 2 / 3;
 
+/** In EMU, how much further in a level of a text begins than the one above it, unless its margin says otherwise. */
+export const MARGIN_PER_LEVEL = 457_200;
+
 /** How a stretch of text looks, apart from its font. */
 export interface TextLook {
   color: Color;

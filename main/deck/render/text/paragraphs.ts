@@ -2,15 +2,13 @@
 
 import { defined, sum } from "../../../common/values.ts";
 import type { Align, Paragraph } from "../../model/index.ts";
-import type { LineRun, TextLine } from "../scene/index.ts";
+import { type LineRun, MARGIN_PER_LEVEL, type TextLine } from "../scene/index.ts";
 import { emuToPx, ptToPx } from "../units.ts";
 import { paragraphLooksRtl } from "./bidi.ts";
 import { type Bullet, paragraphBullets } from "./bullets.ts";
 import { justify } from "./justify.ts";
 import { breakParagraphLines } from "./lines.ts";
 import type { TextPass } from "./pieces.ts";
-
-const MARGIN_PER_LEVEL = 457_200;
 
 export interface Column {
   width: number;

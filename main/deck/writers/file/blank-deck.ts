@@ -1,6 +1,7 @@
 import { writeZip } from "../../../common/archive/zip.ts";
 import { xmlElement as el } from "../../../common/xml/patch.ts";
 import { PptxArchive } from "../../reader/index.ts";
+import { MARGIN_PER_LEVEL } from "../../render/scene/index.ts";
 import { NAMESPACES, SLIDE_NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
 import {
   CONTENT_TYPES_PATH,
@@ -24,8 +25,6 @@ const slide = el("p:sld", SLIDE_NAMESPACES, emptyContent() + MASTER_COLORS_XML);
 
 /** The part of a slide with nothing on it. */
 export const BLANK_SLIDE_XML = XML_DECLARATION + slide;
-
-const MARGIN_PER_LEVEL = 457_200;
 
 /** A text's levels from one on, each further in than the one before: not all programs do so by themselves. */
 export const levelStyles = (first: number, content = ""): string =>

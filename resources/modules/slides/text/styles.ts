@@ -1,11 +1,14 @@
 /** The model's formats as styles, so that text stays where it stood when typing begins. `--pt` is a point. */
 
 import { EMU_PER_POINT } from "../../../../main/common/units.ts";
-import { RAISED_SIZE, type TextLayout } from "../../../../main/deck/render/scene/index.ts";
+import {
+  MARGIN_PER_LEVEL,
+  RAISED_SIZE,
+  type TextLayout,
+} from "../../../../main/deck/render/scene/index.ts";
 import { fontStack } from "../../../../main/deck/svg/index.ts";
 import type { Format, Look } from "./schema.ts";
 
-const MARGIN_PER_LEVEL = 457_200;
 const LINE_HEIGHT = 1.2;
 
 /** The property that names the font which stands in for one of the deck. The first letter typed may reveal it. */

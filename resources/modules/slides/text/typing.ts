@@ -29,6 +29,7 @@ import { cellsIn, fillTable } from "./cells.ts";
 import { copiedFrom, withContents } from "./contents.ts";
 import { DeckText } from "./deck-text.ts";
 import {
+  DEEPEST_LEVEL,
   hangingAt,
   newLine,
   newParagraph,
@@ -42,8 +43,6 @@ import { withNumbers } from "./numbers.ts";
 import { readText, type TextPlace, textPlaceIn, typedInOf } from "./place.ts";
 import type { Format } from "./schema.ts";
 import { learnFonts } from "./styles.ts";
-
-const DEEPEST_LEVEL = 8;
 
 /** `state` is there to tell the toolbar of every move of the caret. */
 export const typing = new Store<{ session?: TypingSession; state?: EditorState }>({});
