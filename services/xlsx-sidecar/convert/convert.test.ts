@@ -2,9 +2,11 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { CFB, utils, write } from "@e965/xlsx";
 import { expect, test } from "vitest";
+import { readZip } from "../../../main/common/archive/zip.ts";
 import { book, cells, range } from "../../../main/workbook/testing/books.ts";
 import { fileOf, newFolder, opened, packageOf, sidecar } from "../testing.ts";
 import { formulaMender } from "./formulas.ts";
+import { asXlsx } from "./xls.ts";
 
 async function converted(content: string | Uint8Array) {
   const targetPath = join(newFolder(), "converted.xlsx");
@@ -22,6 +24,19 @@ test("an old workbook keeps its values, number formats and merges", async () => 
   expect(cells.map(cell => cell.value)).toEqual(["Nguyễn", "007", 8.25]);
   expect(styles[cells[2]?.styleIndex ?? 0]?.numberFormat).toBe("0.0");
   expect(merges).toEqual([range("A2:B2")]);
+});
+
+test("the days of an old workbook are written as its own file says, whichever was read before", async () => {
+  const dated = (z: string): Buffer => {
+    const sheet = utils.aoa_to_sheet([[{ t: "n", v: 39516, z }]]);
+    return write(utils.book_new(sheet, "S"), { type: "buffer", bookType: "xls" });
+  };
+  const stylesOf = async (old: Buffer) => String((await readZip(asXlsx(old))).get("xl/styles.xml"));
+  const [own, other] = ["m/d/yy", "m/d/yq"].map(dated) as [Buffer, Buffer];
+  const alone = await stylesOf(own);
+  other.write("y", other.indexOf(Buffer.from("m/d/yq", "utf16le")) + 10);
+  expect(await stylesOf(other)).toContain("m/d/yy");
+  expect(await stylesOf(own)).toBe(alone);
 });
 
 const record = (type: number, ...content: number[]) =>

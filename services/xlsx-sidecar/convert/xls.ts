@@ -5,6 +5,7 @@ import {
   type CellObject,
   CFB,
   read,
+  SSF,
   set_cptable,
   utils,
   type WorkBook,
@@ -24,6 +25,15 @@ import { hasZerosForTexts, readsOthers, recordsIn } from "./links.ts";
 // The worker shares the sidecar's standard output, which carries answers and nothing else.
 console.log = console.error;
 set_cptable(codePages);
+
+const usualFormats = { ...SSF.get_table() };
+
+/** The library keeps the formats of each file that it has read, and would write the next one's days in them. */
+function forgetFormats(): void {
+  const formats = SSF.get_table();
+  for (const id of Object.keys(formats)) delete formats[id];
+  Object.assign(formats, usualFormats);
+}
 
 // Many programs give a new workbook the old extension.
 const isNew = (bytes: Buffer) => bytes.toString("latin1", 0, 4) === "PK\x03\x04";
@@ -75,6 +85,7 @@ function readWorkbook(bytes: Buffer): WorkBook {
   const isBareStream = bytes[0] === 0x09 && [0, 2, 4, 8].includes(bytes[1] ?? -1);
   if (!isBareStream && !bytes.subarray(0, 8).equals(compoundFileSignature))
     throw new Failure("DAMAGED", "The file is not an XLS workbook.");
+  forgetFormats();
   try {
     const workbook = read(isBareStream ? bytes : soundContainer(bytes), {
       cellNF: true,
