@@ -260,7 +260,13 @@ test("a command acts on what was chosen when it was given, however slow the host
     await expect.poll(lines).toEqual(shown);
   }
 
-  await list.nth(1).click();
+  // Presses that wait for the new slide do not wait for each other.
+  await list.nth(2).click();
+  await page.evaluate("hold()");
+  for (const key of ["Control+m", "ArrowUp", "ArrowUp"]) await keyboard.press(key);
+  await page.evaluate("letGo()");
+  await expect.poll(lines).toEqual(["Bài 2"]);
+
   const words = await line("Bài 2").boundingBox();
   await page.evaluate("hold()");
   await app.window.mouse.dblclick(words?.x ?? 0, (words?.y ?? 0) + 5);

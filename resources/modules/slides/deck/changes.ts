@@ -35,14 +35,15 @@ interface RecordReply {
 /** What an edit channel answers. Null and false: nothing has changed. */
 export type Reply = SlideRender | SlideRender[] | RecordReply | boolean | null;
 
-const queue = takingTurns();
+/** Runs work that changes nothing, or only waits, when all that was asked before it is done and shown. */
+export const afterChanges: InTurn = takingTurns();
 let unfinished = 0;
 
 /** Runs work when all that was asked before it is done and shown. */
 export const inTurn: InTurn = async work => {
   unfinished++;
   try {
-    return await queue(work);
+    return await afterChanges(work);
   } finally {
     unfinished--;
   }

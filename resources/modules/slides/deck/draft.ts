@@ -1,7 +1,7 @@
 /** Text that is being typed. It goes to the host as it grows, and is one step of undo in the end. */
 import type { TypedIn } from "../../../../bridge/records/slides.ts";
 import { tavri } from "../tavri.ts";
-import { inTurn } from "./changes.ts";
+import { afterChanges, inTurn } from "./changes.ts";
 import { deck } from "./state.ts";
 
 const SEND_AFTER_MS = 300;
@@ -77,7 +77,7 @@ export const hasUnsentDraft = (): boolean => current?.isUnsent ?? false;
 /** Resolves when the host has all that was typed; typing goes on. */
 export function sendDraft(): Promise<void> {
   current?.flush();
-  return inTurn(() => {});
+  return afterChanges(() => {});
 }
 
 /** Makes a step of undo of what was typed so far; typing goes on. */
@@ -92,5 +92,5 @@ export const timesEnded = (): number => endings;
 export function endDraft(): Promise<void> {
   endings++;
   current?.end();
-  return inTurn(() => {});
+  return afterChanges(() => {});
 }

@@ -3,7 +3,7 @@ import { earlyDocument } from "../../../../ui/early-field.ts";
 import { isLetter, withPress } from "../../../../ui/early-keys.ts";
 import { type } from "../../common/early-typing.ts";
 import { Store } from "../../common/store.ts";
-import { inTurn, isChanging } from "./changes.ts";
+import { afterChanges, isChanging } from "./changes.ts";
 import { isTyping } from "./draft.ts";
 import { type DeckState, deck, indexOfSlide } from "./state.ts";
 
@@ -58,17 +58,28 @@ function correctsLost(event: KeyboardEvent): boolean {
 }
 
 /**
- * Keeps a press that would act on what is selected while something that will be is still being made, such as what was
- * just pasted: it would lead to another slide, or delete this one.
+ * Whether a press would act on what is selected while something that will be is still being made, such as what was just
+ * pasted: it would lead to another slide, or delete this one. It waits then.
  */
 function isForNext(event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = event;
   const isForSelection =
     /^(Arrow\w+|Delete|Backspace)$/.test(key) && !ctrlKey && !metaKey && !altKey;
   if (!isForSelection || !isChanging() || deck.now.selection.nodes.length > 0) return false;
-  const press = withPress("", event) ?? "";
-  void inTurn(() => {}).then(() => type(press, true));
+  void waitForNext(withPress("", event) ?? "");
   return true;
+}
+
+/** What is typed after the press waits behind it. Whoever goes elsewhere takes it back: it was not meant for there. */
+async function waitForNext(press: string): Promise<void> {
+  const early = earlyDocument();
+  early.value = press;
+  await afterChanges(() => {});
+  const isHere = document.activeElement === early;
+  early.remove();
+  if (!isHere) return;
+  focusPane();
+  await type(early.value, true);
 }
 
 /**

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { SlideComment } from "../../../../main/deck/writers/index.ts";
 import { IconButton } from "../../../../ui/index.ts";
-import { inTurn } from "../deck/changes.ts";
+import { afterChanges } from "../deck/changes.ts";
 import { edit, select } from "../deck/edit.ts";
 import { nothing } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -15,7 +15,7 @@ export function Notes({ slideIndex, revision }: { slideIndex: number; revision: 
   // biome-ignore lint/correctness/useExhaustiveDependencies: any change may be one of the notes
   useEffect(() => {
     void field.current?.show(slideIndex);
-    void inTurn(async () => setComments(await tavri.comments.list(slideIndex)));
+    void afterChanges(async () => setComments(await tavri.comments.list(slideIndex)));
   }, [slideIndex, revision]);
 
   const remove = ({ authorId, idx }: SlideComment) =>
