@@ -41,6 +41,30 @@ test.each([
   ["\\sqrt[3]{x+1} = x^2 + x_{10}", "³√(x+1)=x²+x₁₀"],
   ["\\hat{BAC} = 60^\\circ, \\vec{AB}", "BÂC=60°,AB\u20d7"],
   ["\\sum_{i=1}^{n} i", "∑ᵢ₌₁ⁿ i"],
+  ["2\\frac13 + 1\\frac12", "2 1/3+1 1/2"],
+  ["2\\frac13 x", "(2 1/3)x"],
+  ["\\frac{2}{(x+1)(x-1)}", "2/((x+1)(x−1))"],
+  ["\\frac12 x + x\\frac12", "(1/2)x+x(1/2)"],
+  ["\\sqrt2 x + 2\\sqrt[3]{x}", "(√2)x+2(³√x)"],
+  ["{\\frac x2}^2 + {\\sqrt x}^2 + {x^2}^3", "(x/2)²+(√x)²+(x²)³"],
+  ["\\tan\\frac x2 + \\sin x\\cos 2x", "tan (x/2)+sin x cos 2x"],
+  ["3 : \\frac12", "3:(1/2)"],
 ])("%s reads %s on a line of text", (written, read) => {
   expect(linearEquation(equation(written))).toBe(read);
+});
+
+// biome-ignore format: a table
+test.each([
+  ["2", " 1/3", ""],
+  ["Tính ", "1/3", " (m)"],
+  ["", "(1/3)", "x"],
+])("a third between ‘%s’ and other text reads ‘%s’", (before, read, after) => {
+  expect(linearEquation(equation("\\frac13"), before, after)).toBe(read);
+});
+
+test("what a function is of ends where it does", () => {
+  const name = "<m:fName><m:r><m:t>tan</m:t></m:r></m:fName>";
+  const half = latexToOmml("\\frac x2");
+  const tangent = `<m:func>${name}<m:e>${half}</m:e></m:func>`;
+  expect(linearEquation(parseXml(`<m:oMath>${tangent}${half}</m:oMath>`))).toBe("tan(x/2)(x/2)");
 });

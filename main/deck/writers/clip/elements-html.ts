@@ -52,8 +52,14 @@ function withEquations(slide: SlideModel, element: SlideElement, archive: PptxAr
   if (!read || !equations.length) return undefined;
   const { html, text } = elementForOthers(slide, read, archive, {});
   const place = new RegExp(`${EQUATION}(\\d+)${EQUATION}`, "g");
-  const written = (as: (equation: XmlElement) => string) => (_: string, number: string) =>
-    as(equations[Number(number)] as XmlElement);
+  const written =
+    (as: (equation: XmlElement, before?: string, behind?: string) => string) =>
+    (found: string, number: string, at: number, whole: string) =>
+      as(
+        equations[Number(number)] as XmlElement,
+        whole.slice(0, at),
+        whole.slice(at + found.length),
+      );
   return {
     html: html.replace(
       place,

@@ -69,7 +69,7 @@ function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Bl
     const endLine = ({ heading, list, indent, align, item }: Inherited) => {
       if (line.length > 0) {
         const about = { heading, list, indent, align, goesOn: item?.hasBegun === true };
-        blocks.push({ kind: "paragraph", ...about, pieces: trimmed(line) });
+        blocks.push({ kind: "paragraph", ...about, pieces: withNeighbours(trimmed(line)) });
         if (item) item.hasBegun = true;
       }
       line = [];
@@ -280,6 +280,18 @@ function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
     ...{ heading, list, indent, item, keepsSpace },
     said: saidIn(element, { ...around.said, ...link, ...slide }),
   };
+}
+
+/** Tells equations the text that stands right beside them. */
+function withNeighbours(line: readonly Piece[]): Piece[] {
+  const textAt = (place: number) => {
+    const piece = line[place];
+    return piece?.kind === "text" && !piece.look.height ? piece.text : "";
+  };
+  return line.map((piece, i) => {
+    const beside = [textAt(i - 1), textAt(i + 1)] as const;
+    return piece.kind === "equation" && beside.some(Boolean) ? { ...piece, beside } : piece;
+  });
 }
 
 /** A block's last line break, and the blank before its end, show nothing in HTML. */

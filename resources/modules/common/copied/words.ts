@@ -3,18 +3,25 @@ import { linearEquation } from "../../../../main/common/equations/linear.ts";
 import { romanNumeral } from "../../../../main/common/roman-numeral.ts";
 import { toldPieces } from "../../../../main/common/told/pieces.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
-import { type Block, begins, type List, type Paragraph, type Piece } from "./content.ts";
+import {
+  type Block,
+  begins,
+  type Equation,
+  type List,
+  type Paragraph,
+  type Piece,
+} from "./content.ts";
 
-/** An equation as people type it in a line of text. */
-export function equationText(omml: string): string {
+/** An equation as people type it in a line of text, between what stands there. */
+export function equationText(omml: string, beside: Equation["beside"] = ["", ""]): string {
   const equation = tryParseXml(`<m:oMath xmlns:m="m">${omml}</m:oMath>`);
-  return equation ? linearEquation(equation) : "";
+  return equation ? linearEquation(equation, ...beside) : "";
 }
 
 /** What a piece reads as. A picture that has no words shows as none. */
 export function textOf(piece: Piece): string {
   if (piece.kind === "text") return piece.text;
-  if (piece.kind === "equation") return equationText(piece.omml);
+  if (piece.kind === "equation") return equationText(piece.omml, piece.beside);
   return piece.kind === "picture" ? piece.alt : "";
 }
 
