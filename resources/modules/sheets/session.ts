@@ -57,6 +57,9 @@ const texts = textsOf({
   goOn: ["Làm tiếp?", "Go on?"],
 });
 
+/** A step is made anew once the user has said yes to what it asks. */
+class Unanswered extends Error {}
+
 /** The user has said no to what a step asked her. */
 class Declined extends Error {}
 
@@ -227,19 +230,27 @@ export class Session {
       const sheet = book.sheets.find(({ id }) => id === sheetId);
       return sheet ? edit(book, sheet) : book;
     };
-    const agreed = new Set<string>();
-    const changeWithLists = async (before: Book) => {
+    let answered = "";
+    /** What cannot be done is refused before anything is asked, and all is asked at once. */
+    const changeWithLists = async (before: Book, agreed = new Set<string>()): Promise<Book> => {
       const book = agreed.size ? { ...before, agreed } : before;
-      const after = await withListsGrown(book, await change(book));
-      return after === book ? before : { ...after, agreed: undefined };
+      try {
+        const after = await withListsGrown(book, await change(book));
+        const questions = [...agreed].join(" ");
+        if (questions !== answered) throw new Unanswered(questions);
+        return after === book ? before : { ...after, agreed: undefined };
+      } catch (error) {
+        if (!(error instanceof Question)) throw error;
+        return changeWithLists(before, agreed.add(error.message));
+      }
     };
     const makeStep = async (): Promise<void> => {
       try {
         await this.store.change(changeWithLists, showPlace);
       } catch (error) {
-        if (!(error instanceof Question)) throw error;
+        if (!(error instanceof Unanswered)) throw error;
         if (!(await this.ask(command ?? texts.goOn, error.message))) throw new Declined();
-        agreed.add(error.message);
+        answered = error.message;
         await makeStep();
       }
     };

@@ -3,6 +3,14 @@ import { filled, textsOf } from "../../common/language.ts";
 import type { Book } from "./model.ts";
 
 const questions = textsOf({
+  readsRow: [
+    "{count} công thức đọc hàng này, như {user}, và sẽ hiện #REF!.",
+    "Formulas read this row, and would show #REF!: {count}, such as {user}.",
+  ],
+  readsColumn: [
+    "{count} công thức đọc cột này, như {user}, và sẽ hiện #REF!.",
+    "Formulas read this column, and would show #REF!: {count}, such as {user}.",
+  ],
   takesBeside: [
     "Cùng hàng đó còn có {others}, sẽ mất theo.",
     "The same row also has {others}, which would go with it.",

@@ -1,5 +1,9 @@
 import { parse, parseStructRef, stringifyStructRef, tokenize, tokenTypes } from "@borgar/fx/xlsx";
-import { withSheetsQuoted } from "../../../../main/workbook/references/formula.ts";
+import {
+  nameCharacter,
+  quotedName,
+  withSheetsQuoted,
+} from "../../../../main/workbook/references/formula.ts";
 import {
   argumentCounts,
   takesArguments,
@@ -125,11 +129,14 @@ function withEvenArrays(formula: string): string {
 
 type Node = ReturnType<typeof parse>;
 
+/** Cells that were deleted, with the name of their sheet. */
+const lostCells = new RegExp(`(?:${quotedName}|${nameCharacter}+)!#REF!`, "gu");
+
 /** Why Excel could not read a formula. */
 function faultOf(book: Book, formula: string): Error | undefined {
   let tree: Node;
   try {
-    tree = parse(tokenize(`=${formula}`));
+    tree = parse(tokenize(`=${formula.replace(lostCells, "#REF!")}`));
   } catch {
     return refusal("badFormula", `=${formula}`);
   }

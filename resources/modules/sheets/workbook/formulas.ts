@@ -1,9 +1,9 @@
-import { cellRef, rangeRef, sheetPrefix } from "../../../../main/workbook/references/index.ts";
+import { rangeRef, sheetPrefix } from "../../../../main/workbook/references/index.ts";
 import { widthOf } from "../../../../main/workbook/references/ranges.ts";
 import { formulaCells, type PlacedCell, withCells } from "./cells.ts";
+import { type FormulaUser, nameOfUser } from "./formula-users.ts";
 import {
   type Book,
-  type CellPosition,
   type CellRange,
   hostIdOf,
   type Layout,
@@ -14,19 +14,13 @@ import {
   sheetNamed,
   type Visual,
 } from "./model.ts";
-import { parseArea } from "./ranges.ts";
+import { parseArea, startOf } from "./ranges.ts";
 import { refusal } from "./texts.ts";
 
 /**
- * `home` is the sheet that it stands in; `user` the cell that holds it, or the name of whatever else does. One of a rule
- * is written for the first of many cells.
+ * `home` is the sheet that it stands in, `user` what holds it. One of a rule is written for the first of many cells.
  */
-type FormulaChange = (
-  formula: string,
-  home: Sheet | undefined,
-  user: CellPosition | string,
-  isOfRule?: boolean,
-) => string;
+type FormulaChange = (formula: string, home: Sheet | undefined, user: FormulaUser) => string;
 
 /** Whether its result changes with the day. */
 export const asksForTime = (formula = "") => /\b(?:TODAY|NOW)\(/i.test(formula);
@@ -45,7 +39,7 @@ export function mapFormulas(book: Book, change: FormulaChange): Book {
     ...book,
     names: book.names.map(name => ({
       ...name,
-      formula: change(name.formula, undefined, name.name),
+      formula: change(name.formula, undefined, { kind: "name", title: name.name }),
     })),
     sheets: book.sheets.map(sheet => ({
       ...withCells(sheet, changedCells(sheet, change)),
@@ -64,23 +58,33 @@ function changedCells(sheet: Sheet, change: FormulaChange): PlacedCell[] {
 /** Only the parts that change: the others may still be growing as the file is read. */
 function changedLayout(book: Book, sheet: Sheet, change: FormulaChange): Partial<Layout> {
   const layout = layoutOf(sheet);
-  const next = (formula: string) => change(formula, sheet, sheet.name);
-  const nextOfRule = (formula: string) => change(formula, sheet, sheet.name, true);
+  const nextOf = (user: FormulaUser) => (formula: string) => change(formula, sheet, user);
   const parts = {
-    rules: layout.rules.map(rule => ruleWith(rule, nextOfRule)),
-    validations: layout.validations.map(rule => ruleWith(rule, nextOfRule)),
-    sparklines: layout.sparklines.map(line => ({ ...line, sourceRef: next(line.sourceRef) })),
+    rules: layout.rules.map(rule => ruleWith(rule, nextOf(userOfRule("rule", rule)))),
+    validations: layout.validations.map(rule =>
+      ruleWith(rule, nextOf(userOfRule("validation", rule))),
+    ),
+    sparklines: layout.sparklines.map(line => ({
+      ...line,
+      sourceRef: nextOf({ kind: "sparkline", place: line })(line.sourceRef),
+    })),
     links: layout.links.map(link =>
       link.changed && link.target?.startsWith("#")
-        ? { ...link, target: `#${next(link.target.slice(1))}` }
+        ? { ...link, target: `#${nextOf({ kind: "link", place: link })(link.target.slice(1))}` }
         : link,
     ),
-    pivots: layout.pivots.map(pivot => changedPivot(book, pivot, next)),
+    pivots: layout.pivots.map(pivot =>
+      changedPivot(book, pivot, nextOf({ kind: "pivot", place: startOf(pivot.range) })),
+    ),
   };
   const differing = Object.entries(parts).filter(
     ([key, part]) => JSON.stringify(part) !== JSON.stringify(layout[key as keyof Layout]),
   );
-  const visuals = layout.visuals.map(visual => changedChart(visual, next));
+  const visuals = layout.visuals.map(visual => {
+    const { fromRow: row, fromColumn: column } = visual.anchor;
+    const { title } = visual.chart ?? {};
+    return changedChart(visual, nextOf({ kind: "chart", title, place: { row, column } }));
+  });
   return { ...Object.fromEntries(differing), visuals };
 }
 
@@ -91,6 +95,14 @@ export interface Ruling {
   /** Where the steps of colours, bars and icons lie: numbers or formulas. */
   readonly cfvos?: Rule["cfvos"];
 }
+
+export const userOfRule = (
+  kind: "rule" | "validation",
+  { ranges: [first] }: Ruling,
+): FormulaUser => ({
+  kind,
+  place: first && startOf(first),
+});
 
 /** A format or a validation with every formula replaced. */
 export function ruleWith<T extends Ruling>(rule: T, next: (formula: string) => string): T {
@@ -136,8 +148,4 @@ export function withoutName(book: Book, index: number): Book {
     if (name && words?.includes(name)) throw refusal("nameInUse", nameOfUser(home, user));
     return formula;
   });
-}
-
-export function nameOfUser(home: Sheet | undefined, user: CellPosition | string): string {
-  return typeof user === "string" ? user : `${home?.name}!${cellRef(user.row, user.column)}`;
 }

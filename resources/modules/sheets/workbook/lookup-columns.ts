@@ -11,7 +11,7 @@ import {
 } from "../../../../main/workbook/references/shift.ts";
 import { changedFormulas, withCells } from "./cells.ts";
 import { callsIn } from "./formula-calls.ts";
-import { nameOfUser } from "./formulas.ts";
+import { nameOfUser } from "./formula-users.ts";
 import { type Book, layoutOf, type Sheet, sheetNamed, withSheet } from "./model.ts";
 import { parseArea } from "./ranges.ts";
 import { refusal } from "./texts.ts";

@@ -4,8 +4,7 @@ import { cellAt, holding, type PlacedCell, withCells } from "./cells.ts";
 import { listAt } from "./list.ts";
 import { type Book, type Sheet, withSheet } from "./model.ts";
 import { numbers, rangeBetween } from "./ranges.ts";
-import { shownBy } from "./removed-rows.ts";
-import { readingRows, readsOf } from "./rows-read.ts";
+import { readingRows } from "./rows-read.ts";
 import { type Moved, type Showing, sheetIn } from "./showings.ts";
 
 type Shown = [Showing["cells"][number], ...Showing["cells"]];
@@ -32,14 +31,11 @@ export function withMarksRead(
   for (const { place, found } of marks) {
     const to = moved(found);
     const cell = cellAt(sheet, place);
-    if (!cell?.formula || found.by === "count") return undefined;
+    if (!to || !cell?.formula || found.by === "count") return undefined;
     const formula = readingRows(cell.formula, sheet, is, ({ row }) =>
-      row.index === found.row ? to?.row : undefined,
+      row.index === found.row ? to.row : undefined,
     );
-    const content = to
-      ? { value: cell.value, formula }
-      : { value: shownBy(before, was, cell, readsOf(cell.formula, sheet, was)) };
-    reading.push([place, holding(cell, content)]);
+    reading.push([place, holding(cell, { value: cell.value, formula })]);
   }
   return withSheet(after, withCells(sheet, reading));
 }

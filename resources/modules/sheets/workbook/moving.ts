@@ -12,7 +12,8 @@ import {
   type PlacedCell,
   withCells,
 } from "./cells.ts";
-import { mapFormulas, nameOfUser } from "./formulas.ts";
+import { nameOfUser } from "./formula-users.ts";
+import { mapFormulas } from "./formulas.ts";
 import { requireShown } from "./lines.ts";
 import { holdsClass } from "./list.ts";
 import {
@@ -58,7 +59,7 @@ export function moveCells(
   const moved = withSheet(emptied, putBlock(emptied, cleared, block, goal, "moved"));
 
   const followed = mapFormulas(moved, (formula, home, user) => {
-    const isMoved = home?.id === target.id && typeof user !== "string" && contains(goal, user);
+    const isMoved = home?.id === target.id && !user.kind && contains(goal, user);
     const [wasIn, isIn] = [isMoved ? sheet.name : home?.name, home?.name];
     return replaceReferences(formula, (reference, prefix) => {
       const written = prefix && unquote(prefix);

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { inputAt } from "./cell-texts.ts";
+import { Question } from "./consent.ts";
 import type { Book, Sheet } from "./model.ts";
 import { removeLines } from "./structure.ts";
 import { at, bookOfRows, openBook } from "./testing.ts";
@@ -41,37 +42,82 @@ test.each([
   expect(shows(without(await bookOfRows(host, rows), 2), "C2 C3")).toEqual([first, "=C2+A3-B3"]);
 });
 
-test.each([
-  ["the opening balance", 2, "Lop!C3"],
-  ["a number that one other cell reads", 6, "Lop!E1"],
-])("%s cannot be deleted", async (_, row, user) => {
-  const book = await bookOfRows(host, cashBook.replace("Tồn\n", "Tồn | | =A6*2\n"));
-  expect(() => without(book, row)).toThrow(user.replace("Lop!", ""));
+/** What is left once the user has said yes, and what she was asked. */
+function agreed(book: Book, step: (book: Book) => Book): [after: Book, questions: string] {
+  const questions = new Set<string>();
+  for (;;)
+    try {
+      return [step({ ...book, agreed: questions }), [...questions].join(" ")];
+    } catch (error) {
+      if (!(error instanceof Question)) throw error;
+      questions.add(error.message);
+    }
+}
+
+const statistic = `Lớp | Số em | Đạt\n Khối | =SUM(B3:B6) | =C3/B3\n 6A | 40 | =B3/B$2\n 6B | 41 | =B4/B$2
+  6C | 39 | =B5/B$2\n 6D | 42 | =B6/B$2\n Tỉ lệ 6B | =B4/B2 | =B3/B2`;
+const steps = `Lương | 100\n Phụ cấp | =B1*10%\n Thuế | =B2*5%`;
+
+test.each<[what: string, rows: string, row: number, reads: Record<string, string>, asked: string]>([
+  [
+    "the share of a class that goes",
+    statistic,
+    4,
+    { B2: "=SUM(B3:B5)", C4: "=B4/B$2", B6: "=#REF!/B2", C6: "=B3/B2" },
+    "1 công thức đọc hàng này, như B7, và sẽ hiện #REF!.",
+  ],
+  ["a sum of nobody", "Tên | 5\n Tổng | =SUM(B1)", 1, { B1: "=SUM(#REF!)" }, "như B2"],
+  ["one step after another", steps, 2, { B2: "=#REF!*5%" }, "như B3"],
+  ["a typed opening balance", cashBook, 2, { C2: "=#REF!+A2-B2", C3: "=C2+A3-B3" }, "như C3"],
+  ["the years after the first", "2024\n =A1+1\n =A2+1", 1, { A1: "=#REF!+1" }, "như A2"],
+  ["a balance far below", `${cashBook}\n\n Quỹ | =C6`, 6, { C6: "=C5", B8: "=#REF!" }, "như B9"],
+])("%s is not guessed", async (_, rows, row, reads, asked) => {
+  const [book, question] = agreed(await bookOfRows(host, rows), now => without(now, row));
+  expect(shows(book, Object.keys(reads).join(" "))).toEqual(Object.values(reads));
+  expect(question).toContain(asked);
 });
 
-const twoSheets = () =>
+const lists = () =>
   openBook(host, {
     Lop: {
-      ...{ A1: "Tên", A2: "An", A3: "Bình", A4: "Chi", B2: "=C2*2", B3: "=C3*2", B4: "=C4*2" },
-      ...{ C2: 4, C3: 5, C4: 6, B5: "=AVERAGE(B2:B4)", B6: "=MAX(B2:B4)" },
+      A1: "Tên",
+      B1: "TB",
+      A2: "An",
+      B2: 8,
+      A3: "Bình",
+      B3: 5,
+      A4: "Chi",
+      B4: 6,
+      B5: "=MAX(B2:B4)",
     },
-    DiemDanh: {
-      ...{ A3: "=Lop!A2", A4: "=Lop!A3", A5: "=Lop!A4", B4: "v", C4: '=COUNTIF(B4,"v")' },
-      ...{ D3: '=IF(Lop!A2="","",Lop!A2)', D4: '=IF(Lop!A3="","",Lop!A3)', E3: "=Lop!B2" },
-      E4: "=Lop!B3",
+    "Cả năm": {
+      ...{ A2: "=Lop!A2", A3: "=Lop!A3", A4: "=Lop!A4", C3: '=IF(Lop!A3="",0,Lop!B3)' },
+      ...{ B6: "=COUNTA(A2:A4)", C6: "=SUM(Lop!B2:B4)", D6: "=Lop!B5" },
     },
-    Tong: { A1: "=Lop!B5", A2: "=Lop!B6" },
   });
 
-test("a line of another sheet stays, with the name of the pupil who is gone", async () => {
-  const book = without(await twoSheets(), 3);
-  expect(shows(book, "A3 A4 A5 B4 C4 D4 E4", 1)).toEqual([
-    ...["=Lop!A2", "Bình", "=Lop!A3", "v", '=COUNTIF(B4;"v")', "13", "13"],
-  ]);
-  expect(shows(book, "A1 A2", 2)).toEqual(["=Lop!B4", "=Lop!B5"]);
-});
-
-test("an average of the class stays while another sheet reads it", async () => {
-  const book = await twoSheets();
-  expect(() => without(book, 5)).toThrow("Tong!A1");
+test.each<
+  [
+    what: string,
+    axis: "row" | "column",
+    index: number,
+    reads: Record<string, string>,
+    asked: string,
+  ]
+>([
+  [
+    "a pupil",
+    "row",
+    2,
+    { A3: "=Lop!#REF!", A4: "=Lop!A3", C3: '=IF(Lop!#REF!="";0;Lop!#REF!)', C6: "=SUM(Lop!B2:B3)" },
+    "2 công thức đọc hàng này, như 'Cả năm'!A3, và",
+  ],
+  ["a column", "column", 1, { A3: "=Lop!A3", C6: "=SUM(Lop!#REF!)" }, "3 công thức đọc cột này"],
+  ["the best mark", "row", 4, { C6: "=SUM(Lop!B2:B4)", D6: "=Lop!#REF!" }, "như 'Cả năm'!D6"],
+])("another sheet loses %s", async (_, axis, index, reads, asked) => {
+  const [book, question] = agreed(await lists(), now =>
+    removeLines(now, sheetOf(now), axis, { start: index, end: index }),
+  );
+  expect(shows(book, Object.keys(reads).join(" "), 1)).toEqual(Object.values(reads));
+  expect(question).toContain(asked);
 });

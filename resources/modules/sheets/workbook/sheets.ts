@@ -8,7 +8,8 @@ import {
 } from "../../../../main/workbook/references/index.ts";
 import { language, textsOf } from "../../common/language.ts";
 import { FileSheet } from "./file-sheet.ts";
-import { mapFormulas, nameOfUser } from "./formulas.ts";
+import { nameOfUser } from "./formula-users.ts";
+import { mapFormulas } from "./formulas.ts";
 import { type Book, layoutOf, type Sheet, type Style, sheetNamed, withSheet } from "./model.ts";
 import { refusal } from "./texts.ts";
 

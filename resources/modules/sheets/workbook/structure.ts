@@ -4,7 +4,6 @@ import { StructureEditError } from "../../../../main/workbook/errors.ts";
 import type { DrawingAnchor } from "../../../../main/workbook/records/index.ts";
 import {
   type AxisShift,
-  cellRef,
   describeShift,
   shiftFormulaReferences,
   shiftIndex,
@@ -33,10 +32,12 @@ import {
   rowsInUse,
   withCells,
 } from "./cells.ts";
-import { mapFormulas, type Ruling, ruleWith } from "./formulas.ts";
+import { type FormulaUser, nameOfUser } from "./formula-users.ts";
+import { mapFormulas, type Ruling, ruleWith, userOfRule } from "./formulas.ts";
 import { changeLines, recorded } from "./lines.ts";
-import { beginsList, isRunningNumber, tableJoinedAt } from "./list.ts";
+import { beginsList, tableJoinedAt } from "./list.ts";
 import { withLookupsFollowing } from "./lookup-columns.ts";
+import { withoutLostCells } from "./lost-cells.ts";
 import {
   type Book,
   type Cell,
@@ -55,7 +56,7 @@ import {
 import { columnsGoingOn, withEntriesCounted } from "./new-entries.ts";
 import { withMarksFollowing } from "./own-marks.ts";
 import { numbers, rangeAt, sizeOf, startOf } from "./ranges.ts";
-import { leavingRows } from "./removed-rows.ts";
+import { closedOver } from "./removed-rows.ts";
 import { columnsOfPlaces, withRunningKept } from "./running.ts";
 import { sheetIn } from "./showings.ts";
 import { deltaOf, inFormat } from "./styles.ts";
@@ -88,14 +89,15 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
   const shifted = withHeadingShown(
     operations.reduce((now, operation) => shiftedSheet(ready, now, operation), own),
   );
-  const followed = mapFormulas(withSheet(ready, shifted), (formula, home, user, isOfRule) => {
+  const followed = mapFormulas(withSheet(ready, shifted), (formula, home, user) => {
     const isOwn = home?.id === sheet.id;
-    if (isOwn && isOfRule) return formula;
-    const row = isOwn && typeof user !== "string" ? user.row : undefined;
+    // Its own rules have moved with the layout.
+    if (isOwn && (user.kind === "rule" || user.kind === "validation")) return formula;
+    const row = isOwn && !user.kind ? user.row : undefined;
     const scope = { sheetName: sheet.name, qualifiedOnly: !isOwn, row };
     return unlessInUse(
       () => shifts.reduce((now, shift) => shiftFormulaReferences(now, shift, scope), formula),
-      () => (typeof user === "string" ? user : nameBefore(user, home, sheet, shifts)),
+      () => nameBefore(user, home, sheet, shifts),
     );
   });
   const [only] = operations;
@@ -142,10 +144,9 @@ function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
   if (operation.count > MOST_LINES && !movesNothing(operation)) throw refusal("tooLarge");
   const shift = describeShift({ ...operation, sheetId: sheet.id });
   const kept = shift.deleted ? withMergesKept(book, sheet, shift.axis, shift.deleted) : sheet;
-  const closed = operation.kind === "remove-rows" ? countingOver(kept, operation) : kept;
   const own = shiftedLayout(layoutOf(sheet), shift, sheet.name);
-  const cells = movesNothing(operation) ? undefined : shiftedCells(closed, shift);
-  const moved = recordedShift({ ...closed, ...cells, own }, operation);
+  const cells = movesNothing(operation) ? undefined : shiftedCells(kept, shift);
+  const moved = recordedShift({ ...kept, ...cells, own }, operation);
   if (!operation.kind.startsWith("insert")) return moved;
   const { index, count, kind } = operation;
   const isFirst = kind === "insert-rows" && beginsList(book, sheet, index);
@@ -199,13 +200,13 @@ export function removeLines(book: Book, sheet: Sheet, axis: Axis, { start, end }
   }
   if (!runs.length) throw refusal("hiddenRows");
   if (runs.length > MOST_RUNS) throw refusal("tooLarge");
+  const kind = axis === "row" ? "remove-rows" : "remove-cols";
   // From the last on, as what is deleted does not move those before it.
-  runs.reverse();
-  if (axis === "column")
-    return shiftLines(book, sheet, ...runs.map(run => ({ kind: "remove-cols", ...run }) as const));
-  const left = leavingRows(book, sheet, runs);
-  const same = left.sheets.find(({ id }) => id === sheet.id) ?? sheet;
-  return shiftLines(left, same, ...runs.map(run => ({ kind: "remove-rows", ...run }) as const));
+  const operations = runs.reverse().map(run => ({ kind, ...run }) as const);
+  const shifts = operations.map(operation => describeShift({ ...operation, sheetId: sheet.id }));
+  const closed = axis === "row" ? runs.reduce(closedOver, sheet) : sheet;
+  const left = withoutLostCells(withSheet(book, closed), closed, shifts);
+  return shiftLines(left, sheetIn(left, sheet.id), ...operations);
 }
 
 /** Of some rows or columns, those that are not hidden. */
@@ -214,27 +215,24 @@ export function shownLines(sheet: Sheet, axis: Axis, { start, end }: Span): numb
   return numbers(start, end).filter(index => !lines.get(index)?.hidden);
 }
 
-/** The running number below deleted rows takes over from the first of them, be that a formula or the number 1. */
-function countingOver(sheet: Sheet, { index, count }: Shifting): Sheet {
-  const below = rangeAt({ row: index + count, column: 0 }, 1, sheet.extent.columns);
-  return mapCells(sheet, below, (cell, { row, column }) => {
-    const counts = numbers(index + 1, row).every(row => isRunningNumber(sheet, { row, column }));
-    return counts ? holding(cell, cellOrBlank(sheet, { row: index, column })) : undefined;
-  });
-}
-
-/** A cell of the shifted workbook, by the name that the user still sees. */
+/** What reads cells of the shifted workbook, by the place that the user still sees. */
 function nameBefore(
-  place: CellPosition,
+  user: FormulaUser,
   home: Sheet | undefined,
   sheet: Sheet,
   shifts: readonly AxisShift[],
 ): string {
-  if (home?.id !== sheet.id) return `${home?.name}!${cellRef(place.row, place.column)}`;
-  const before = { ...place };
-  for (const { axis, ...shift } of shifts.toReversed())
-    if (shift.deleted && before[axis] >= shift.deleted.start) before[axis] -= shift.delta;
-  return cellRef(before.row, before.column);
+  if (home?.id !== sheet.id) return nameOfUser(home, user);
+  const placeBefore = (place: CellPosition) => {
+    const before = { row: place.row, column: place.column };
+    for (const { axis, ...shift } of shifts.toReversed())
+      if (shift.deleted && before[axis] >= shift.deleted.start) before[axis] -= shift.delta;
+    return before;
+  };
+  return nameOfUser(
+    undefined,
+    user.kind ? { ...user, place: user.place && placeBefore(user.place) } : placeBefore(user),
+  );
 }
 
 function shiftedCells(sheet: Sheet, shift: AxisShift): Pick<Sheet, "cells" | "shifted" | "extent"> {
@@ -305,13 +303,13 @@ function shiftedLayout(layout: Layout, shift: AxisShift, sheetName: string): Lay
   const spanning = <T extends { range: CellRange }>(list: readonly T[], by = shift) =>
     list.flatMap(entry => ranges([entry.range], by).map(range => ({ ...entry, range })));
   const scope = { sheetName, qualifiedOnly: false };
-  const ruling = <T extends Ruling>(list: readonly T[]) =>
+  const ruling = <T extends Ruling>(kind: "rule" | "validation", list: readonly T[]) =>
     list.flatMap(rule => {
       const moved = ranges(rule.ranges);
       const next = (formula: string) =>
         unlessInUse(
           () => shiftRuleFormula(formula, rule.ranges, shift, scope),
-          () => sheetName,
+          () => nameOfUser(undefined, userOfRule(kind, rule)),
         );
       return moved.length ? { ...ruleWith(rule, next), ranges: moved } : [];
     });
@@ -324,8 +322,8 @@ function shiftedLayout(layout: Layout, shift: AxisShift, sheetName: string): Lay
     notes: placed(layout.notes),
     sparklines: placed(layout.sparklines),
     cellImages: placed(layout.cellImages),
-    rules: ruling(layout.rules),
-    validations: ruling(layout.validations),
+    rules: ruling("rule", layout.rules),
+    validations: ruling("validation", layout.validations),
     tables: spanning(layout.tables),
     pivots: spanning(layout.pivots, withoutJoining(shift)),
     filter: shiftedFilter(layout.filter, shift),

@@ -33,7 +33,7 @@ import { savedRule } from "./saved-rules.ts";
 import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
 import { sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
-import { shiftLines } from "./structure.ts";
+import { removeLines, shiftLines } from "./structure.ts";
 import { formatCells } from "./styles.ts";
 import { addTable } from "./tables.ts";
 import { at, bookOfRows, openBook, range } from "./testing.ts";
@@ -553,7 +553,7 @@ test.each<[string, FilterColumn["customs"], number[]]>([
 
 test.each([1, 2])("running numbers close up when row %i is deleted", index => {
   const numbered = typed(typed(typed(book, "C2", "1"), "C3", "=C2+1"), "C4", "=C3+1");
-  const after = shiftLines(numbered, first(numbered), { kind: "remove-rows", index, count: 1 });
+  const after = removeLines(numbered, first(numbered), "row", { start: index, end: index });
   expect(["C2", "C3"].map(ref => inputAt(after, first(after), at(ref)))).toEqual(["1", "=C2+1"]);
 });
 
