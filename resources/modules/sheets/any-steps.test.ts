@@ -305,14 +305,15 @@ test("pupils who join a class at either end are in all that the saved file says 
     packageParts({
       Lop:
         cells({
-          ...{ B2: 8, C2: shared("C2:C4", "COUNTIF(B$2:B2,B2)+SUM(B2:B$4)") },
-          ...{ B3: 6, C3: follower, B4: 8, C4: follower, B5: "=SUM(B2:B4)" },
+          ...{ A2: 1, B2: 8, C2: shared("C2:C4", "COUNTIF(B$2:B2,B2)+SUM(B2:B$4)") },
+          ...{ A3: 2, B3: 6, C3: follower, A4: 3, B4: 8, C4: follower, B5: "=SUM(B2:B4)" },
         }) + limits,
       Tong: cells({ A1: shared("A1:A2", "SUM(Lop!B2:B4)"), A2: follower }),
     }),
   );
   const type = (column: number, text: string) =>
     session.changeCells((home, _, book) => typeInto(book, home, { row: 0, column }, text));
+  await type(0, "TT");
   await type(1, "TX");
   await type(2, "Lần");
   await saveWorkbook(session, { to: "same" });
@@ -320,7 +321,8 @@ test("pupils who join a class at either end are in all that the saved file says 
     await session.changeBook((book, home) =>
       shiftLines(book, home, { kind: "insert-rows", index: row, count: 1 }),
     );
-    await session.changeCells((home, _, book) => typeInto(book, home, { row, column: 1 }, "9"));
+    session.selectRange(rangeAt({ row, column: 0 }, 1, 1));
+    await pasteText(session, "4\t9");
   }
   await session.calculated();
   await readWhole(session);

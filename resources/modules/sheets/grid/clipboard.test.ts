@@ -180,8 +180,8 @@ test("an area that is merged over several rows stays so when some of them are cu
 });
 
 test("a row that was cut or copied is followed when others are put in", async () => {
-  const cut = await after(["cut", "A4:C4"], insertRow(1), ["paste", "A2:C2"]);
-  expect(shows(cut, "A2 B2 C2 A5 B5")).toEqual(["Chi", "9", "=RANK(B2;$B$2:$B$7)", "", ""]);
+  const cut = await after(["cut", "A4:C4"], insertRow(2), ["paste", "A3:C3"]);
+  expect(shows(cut, "A3 B3 C3 A5 B5")).toEqual(["Chi", "9", "=RANK(B3;$B$2:$B$7)", "", ""]);
   const copied = await after(["copy", "A4:C4"], insertRow(2), ["paste", "A3:C3"]);
   expect(shows(copied, "A3 C3 A5")).toEqual(["Chi", "=RANK(B3;$B$2:$B$7)", "Chi"]);
   const count = (book: Book) =>

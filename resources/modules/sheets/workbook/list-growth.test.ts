@@ -5,6 +5,7 @@ import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { pasteText } from "../grid/clipboard.ts";
 import { Session } from "../session.ts";
 import { inputAt } from "./cell-texts.ts";
+import { clearContents } from "./cells.ts";
 import { layoutOf, type Table, withLayout } from "./model.ts";
 import { shiftLines } from "./structure.ts";
 import { at, cellsOf, openBook, range } from "./testing.ts";
@@ -49,14 +50,12 @@ const tableOf = ({ sheet }: Session) =>
 test.each<[what: string, place: string, text: string, table: string]>([
   ["a name", "A5", "Dũng", "A1:C5"],
   ["two pupils", "A5", "Dũng\t7\nEm\t6", "A1:C6"],
-  ["two pupils and their average", "A5", "Dũng\t7\nEm\t6\nTrung bình lớp\t7", "A1:C6"],
-  ["another class", "A5", "Tên\tĐiểm\tHạng\nDũng\t7\t1", "A1:C4"],
+  ["two pupils and their average", "A5", "Dũng\t7\nEm\t6\nLớp\t=AVERAGE(B2:B6)", "A1:C6"],
   ["an average", "B5", "=AVERAGE(B2:B4)", "A1:C4"],
   ["an average by the table's name", "B5", "=AVERAGE(Lop6A[Điểm])", "A1:C4"],
   ["an average by the sheet's name", "A5", "Lớp\t=AVERAGE(Lop!B2:B4)", "A1:C4"],
   ["an average by a name", "A5", "Lớp\t=AVERAGE(DIEM)", "A1:C4"],
-  ["what an average will stand behind", "A5", "Trung bình", "A1:C4"],
-  ["a note", "A5", "Vắng: An", "A1:C4"],
+  ["a part of a sum beside it", "A5", "Dũng\t=SUM(F2:F4)", "A1:C5"],
   ["a name further down", "A6", "Dũng", "A1:C4"],
   ["a name below the list beside it", "E5", "Bốn", "A1:C4"],
 ])("%s, put in below a table", async (_, place, text, table) => {
@@ -141,7 +140,6 @@ test.each<[what: string, typed: Record<string, string>, row: string, expected: s
     "Dũng",
     ["Dũng", "", "=MAX(Lop6A[Điểm])"],
   ],
-  ["totals in the table", { B4: "=SUM(B2:B3)" }, "Dũng", ["Dũng", "", ""]],
 ])("a pupil who joins a table after %s", async (_, typed, row, expected) => {
   const session = await marks();
   for (const [ref, text] of Object.entries(typed))
@@ -176,161 +174,126 @@ test("a table that grows fills nothing in one beside it", async () => {
   expect(shown(session, "C7 F7")).toEqual(["=RANK(B7;$B$2:$B$7)", ""]);
 });
 
-/** Three pupils with their average right below; another sheet counts them. */
-const classWithAverage = async () =>
-  new Session(
-    await openBook(host, {
-      Lop: {
-        ...{ A1: "STT", B1: "Tên", C1: "TX", A2: 1, B2: "An", C2: 8, A3: 2, B3: "Bình", C3: 5 },
-        ...{ A4: 3, B4: "Chi", C4: 9, B5: "Trung bình lớp", C5: "=AVERAGE(C2:C4)" },
-      },
-      Tong: { A1: "=COUNTA(Lop!B2:B4)" },
-    }),
-  );
-
-test.each<[what: string, row: number, typed: [string, string][], reads: string]>([
-  ["nothing", 5, [], "2:4"],
-  ["a name", 5, [["B5", "Dũng"]], "2:5"],
-  [
-    "a mark before the name",
-    5,
-    [
-      ["C5", "7"],
-      ["B5", "Dũng"],
-    ],
-    "2:5",
-  ],
-  ["a name above the first one", 2, [["B2", "Dũng"]], "2:5"],
-  ["a name between two pupils", 3, [["B3", "Dũng"]], "2:5"],
-  [
-    "the lowest mark",
-    5,
-    [
-      ["B5", "Thấp nhất"],
-      ["C5", "=MIN(C2:C4)"],
-    ],
-    "2:4",
-  ],
-  [
-    "what turns out to be a statistic",
-    5,
-    [
-      ["B5", "Đề khó"],
-      ["C5", "=MIN(C2:C4)"],
-    ],
-    "2:4",
-  ],
-  [
-    "a typed sum",
-    5,
-    [
-      ["B5", "Gộp lại"],
-      ["C5", "22"],
-    ],
-    "2:4",
-  ],
-  ["the name of a group", 2, [["A2", "Tổ 1"]], "3:5"],
-])("a row that is put in and takes %s joins the class or not", async (_, row, typed, reads) => {
-  const session = await classWithAverage();
-  await session.changeBook((book, sheet) =>
-    shiftLines(book, sheet, { kind: "insert-rows", index: row - 1, count: 1 }),
-  );
-  for (const [ref, text] of typed)
-    await session.changeCells((sheet, _, book) => typeInto(book, sheet, at(ref), text));
-  const [from, to] = reads.split(":");
-  expect(shown(session, "C6")).toEqual([`=AVERAGE(C${from}:C${to})`]);
-  expect(shown(session, "A1", 1)).toEqual([`=COUNTA(Lop!B${from}:B${to})`]);
-});
-
-const numbered = "STT | Tên | TX\n1 | An | 8\n2 | Bình | 5\n3 | Chi | 9";
-const named = "Tên | TX\nAn | 8\nBình | 5\nChi | 9";
-
-test.each<[what: string, rows: string, typed: string, reads: string[]]>([
-  ["a name, then a mark", numbered, "B5 Dũng C5 7", ["C2:C4", "C2:C5"]],
-  ["a number, then a name", numbered, "A5 4 B5 Dũng", ["C2:C5", "C2:C5"]],
-  ["a name, then a mark, in a list without numbers", named, "A5 Dũng B5 7", ["B2:B4", "B2:B5"]],
-  [
-    "two names, and the mark of the lower first",
-    numbered,
-    "B5 Dũng B6 Em C6 7 C5 8",
-    ["C2:C4", "C2:C4", "C2:C4", "C2:C6"],
-  ],
-  [
-    "two names without numbers, and the mark of the lower first",
-    named,
-    "A5 Dũng A6 Em B6 7 B5 8",
-    ["B2:B4", "B2:B4", "B2:B6", "B2:B6"],
-  ],
-  [
-    "a name behind an empty code, then a mark",
-    "STT | Mã | Tên | TX\n1 | A01 | An | 8\n2 | A02 | Bình | 5\n3 | A03 | Chi | 9",
-    "C5 Dũng D5 7",
-    ["D2:D4", "D2:D5"],
-  ],
-  [
-    "a name, then a class, in a list of words",
-    "Tên | Lớp | Quê\nAn | 9A | Huế\nBình | 9B | Vinh\nChi | 9A | Huế",
-    "A5 Dũng B5 9A",
-    ["A2:A4", "A2:A5"],
-  ],
-  ["how many are good", numbered, "B5 Giỏi C5 1", ["C2:C4", "C2:C4"]],
-  ["a formula alone", numbered, "C5 =C2/2", ["C2:C4"]],
-])("%s, typed right below a class that another sheet reads", async (_, rows, typed, reads) => {
-  const column = reads[0]?.[0];
-  const book = await openBook(host, {
-    Lop: cellsOf(rows),
-    Tong: { A1: `=AVERAGE(Lop!${column}2:${column}4)` },
-  });
-  const session = new Session(book);
-  const found: string[] = [];
-  for (const [, ref = "", text = ""] of typed.matchAll(/(\S+) (\S+)/g)) {
-    await session.changeCells((sheet, _, now) => typeInto(now, sheet, at(ref), text));
-    found.push(...shown(session, "A1", 1));
+/** Types what `typed` tells, as "A5 4 B5 Dũng", cell by cell, after rows were put in above those of `insert`. */
+async function sessionAfter(
+  rows: Record<string, string>,
+  typed: string,
+  insert: readonly number[] = [],
+): Promise<Session> {
+  const sheets = Object.entries(rows).map(([name, lines]) => [name, cellsOf(lines)]);
+  const session = new Session(await openBook(host, Object.fromEntries(sheets)));
+  for (const row of insert)
+    await session.changeBook((book, sheet) =>
+      shiftLines(book, sheet, { kind: "insert-rows", index: row - 1, count: 1 }),
+    );
+  for (const [, ref = "", text = ""] of typed.matchAll(/([A-Z]\d+) (.+?)(?= [A-Z]\d+ |$)/g)) {
+    session.selectRange(range(ref));
+    await pasteText(session, text.replaceAll("⇥", "\t").replaceAll("⏎", "\n"));
   }
-  expect(found).toEqual(reads.map(read => `=AVERAGE(Lop!${read})`));
+  return session;
+}
+
+const above = "Việc | Chi\nVở | 8\nBút | 5\nPhấn | 9";
+const beside = "Việc | Chi | | Tổng | =SUM(B2:B4)\nVở | 8\nBút | 5\nPhấn | 9";
+const numbered = "TT | Việc | Chi | | =SUM(C2:C4)\n1 | Vở | 8\n2 | Bút | 5\n3 | Phấn | 9";
+
+test.each<[what: string, rows: string, typed: string, total: string]>([
+  ["in the total's column, above it", `${above}\n\n\n| =SUM(B2:B4)`, "B5 7", "B7 =SUM(B2:B5)"],
+  ["there, a row further down", `${above}\n\n\n| =SUM(B2:B4)`, "B6 7", "B7 =SUM(B2:B6)"],
+  ["there, as two rows", `${above}\n\n\n| =SUM(B2:B4)`, "A5 a⇥1⏎b⇥2", "B7 =SUM(B2:B6)"],
+  ["in another column there", `${above}\n\n| =SUM(B2:B4)`, "A5 Mực", "B6 =SUM(B2:B4)"],
+  ["there, as a share of the total", `${above}\n\n| =SUM(B2:B4)`, "B5 =B6*8%", "B6 =SUM(B2:B4)"],
+  ["there, as their highest", `${above}\n\n| =SUM(B2:B4)`, "B5 =MAX(B2:B4)", "B6 =SUM(B2:B4)"],
+  [
+    "there, where a year has the other half",
+    `${above}\n\n\n| =SUM(B2:B4)\n| =SUM(B2:B6)`,
+    "B5 7",
+    "B7 =SUM(B2:B4)",
+  ],
+  ["below a list with its total beside", beside, "A5 Còn lại B5 1600000", "E1 =SUM(B2:B4)"],
+  ["there, with the next number", numbered, "A5 4 B5 Mực C5 7", "E1 =SUM(C2:C5)"],
+  ["there, with the next two", numbered, "A5 4⇥Mực⇥7⏎5⇥Gạo⇥6", "E1 =SUM(C2:C6)"],
+  ["there, with another number", numbered, "A5 7 B5 Mực C5 7", "E1 =SUM(C2:C4)"],
+  ["there, with the next number and a tax", numbered, "A5 4⇥Thuế⇥=E1*8%", "E1 =SUM(C2:C4)"],
+  ["there, with the number first, then a tax", numbered, "A5 4 C5 =E1*8%", "E1 =SUM(C2:C4)"],
+  [
+    "below years, which number no rows",
+    numbered.replace("1 |", "2021 |").replace("2 |", "2022 |").replace("3 |", "2023 |"),
+    "A5 2024 C5 7",
+    "E1 =SUM(C2:C4)",
+  ],
+  [
+    "where the next month has its own total",
+    numbered.replace("2 | Bút | 5", "2 | Bút | 5 | | =SUM(C5:C9)"),
+    "A5 4 C5 7",
+    "E1 =SUM(C2:C4)",
+  ],
+])("what is typed %s joins the list or not", async (_, rows, typed, total) => {
+  const session = await sessionAfter({ Chi: rows, Tong: "=SUM(Chi!B2:B4)" }, typed);
+  const [ref = "", formula] = total.split(/ (?==)/);
+  expect(shown(session, ref)).toEqual([formula]);
+  expect(shown(session, "A1", 1)[0]).toContain(formula?.match(/:.(.)/)?.[1]);
 });
 
-test.each<[what: string, rows: string, index: number, reads: string]>([
-  ["above a note right below the last", `${numbered}\n| Danh sách gồm 3 học sinh`, 1, "B2:B5"],
-  ["below an empty row", numbered.replace("\n", "\n\n"), 2, "B3:B6"],
-])("who is put in as the first pupil, %s, counts", async (_, rows, index, reads) => {
-  const [first, last] = [index + 1, index + 3];
-  const book = await openBook(host, {
-    Lop: cellsOf(rows),
-    Tong: { A1: `=COUNTA(Lop!B${first}:B${last})` },
-  });
-  const session = new Session(book);
-  await session.changeBook((now, sheet) =>
-    shiftLines(now, sheet, { kind: "insert-rows", index, count: 1 }),
-  );
-  await session.changeCells((sheet, _, now) => typeInto(now, sheet, at(`B${first}`), "Mới"));
-  expect(shown(session, "A1", 1)).toEqual([`=COUNTA(Lop!${reads})`]);
+test.each<[what: string, row: number, typed: string, reads: string]>([
+  ["nothing, between two others", 3, "", "C2:C5"],
+  ["the name of a group, between two others", 3, "B3 Tổ 2", "C2:C5"],
+  ["their sum so far, between two others", 4, "C4 =SUM(C2:C3)", "C2:C5"],
+  ["a number, above the first", 2, "A2 1", "C2:C5"],
+  ["a name, above the first", 2, "B2 Mực", "C3:C5"],
+])("a row that is put in and takes %s counts or not", async (_, row, typed, reads) => {
+  const session = await sessionAfter({ Chi: numbered }, typed, [row]);
+  expect(shown(session, "E1")).toEqual([`=SUM(${reads})`]);
 });
 
-test("who is put in above the first pupil is ranked also behind a column that is still empty", async () => {
-  const book = await openBook(host, {
-    Lop: {
-      ...{ A1: "Tên", B1: "TX", C1: "CK", D1: "TB", E1: "Hạng" },
-      ...{ A2: "An", B2: 8, D2: "=SUM(B2:C2)", E2: "=RANK(D2,D$2:D$3)" },
-      ...{ A3: "Bình", B3: 6, D3: "=SUM(B3:C3)", E3: "=RANK(D3,D$2:D$3)" },
-    },
-  });
-  const session = new Session(book);
-  await session.changeBook((now, sheet) =>
-    shiftLines(now, sheet, { kind: "insert-rows", index: 1, count: 1 }),
-  );
-  await session.changeCells((sheet, _, now) => typeInto(now, sheet, at("A2"), "Mới"));
-  expect(shown(session, "E3")).toEqual(["=RANK(D3;D$2:D$4)"]);
+const ranked = `TT | Tên | TX | CK | TB | Hạng
+  1 | An | 8 | 7 | =SUM(C2:D2)/2 | =RANK(E2,E$2:E$6)
+  =A2+1 | Bình | 5 | 6 | =SUM(C3:D3)/2 | =RANK(E3,E$2:E$6)
+  =A3+1 | Chi | 9 | 9 | =SUM(C4:D4)/2 | =RANK(E4,E$2:E$6)
+  =A4+1 | Dũng | 7 | 8 | =SUM(C5:D5)/2 | =RANK(E5,E$2:E$6)
+  =A5+1 | Em | 7 | 9 | =SUM(C6:D6)/2 | =RANK(E6,E$2:E$6)
+  | TB | =AVERAGE(C2:C6)`;
+
+test.each<[what: string, row: number, typed: string, expected: string]>([
+  ["nothing", 6, "", " |  |  |  | "],
+  ["a name", 6, "B6 Hà", "=A5+1 | Hà |  |  | "],
+  ["a name, then a mark", 6, "B6 Hà C6 6", "=A5+1 | Hà | 6 | =SUM(C6:D6)/2 | =RANK(E6;E$2:E$7)"],
+  ["a mark, at the end", 7, "C7 6", "=A6+1 |  | 6 | =SUM(C7:D7)/2 | =RANK(E7;E$2:E$7)"],
+  ["a mark, below two others", 4, "C4 6", " |  | 6 |  | "],
+])("a row that is put in and takes %s has the formulas above", async (_, row, typed, expected) => {
+  const session = await sessionAfter({ Lop: ranked }, typed, [row]);
+  const cells = ["A", "B", "C", "E", "F"].map(column => `${column}${row}`).join(" ");
+  expect(shown(session, cells).join(" | ")).toBe(expected);
+  const next = { 4: "A5 =A3+1", 6: typed ? "A7 =A6+1" : "A7 =A5+1", 7: "A6 =A5+1" }[row] ?? "";
+  expect(shown(session, next.slice(0, 2))).toEqual([next.slice(3)]);
 });
 
-test("of two rows that are put in, the lower one may be filled in first", async () => {
-  const session = await classWithAverage();
-  await session.changeBook((book, sheet) =>
-    shiftLines(book, sheet, { kind: "insert-rows", index: 4, count: 2 }),
-  );
-  for (const ref of ["B6", "B5"])
-    await session.changeCells((sheet, _, book) => typeInto(book, sheet, at(ref), "Dũng"));
-  expect(shown(session, "C7")).toEqual(["=AVERAGE(C2:C6)"]);
+test("a formula that was taken out of a new row does not come back", async () => {
+  const session = await sessionAfter({ Lop: ranked }, "C6 6", [6]);
+  await session.changeCells(clearContents, range("E6:F6"));
+  await session.changeCells((sheet, _, book) => typeInto(book, sheet, at("D6"), "7"));
+  expect(shown(session, "C6 D6 E6 F6")).toEqual(["6", "7", "", ""]);
+});
+
+test.each<[what: string, rows: string, expected: string[]]>([
+  [
+    "a sum",
+    "Văn | Sử | Sinh | Tổng\n8 | 7 | | =SUM(A2:B2)\n5 | 6 | | =SUM(A3:B3)",
+    ["=SUM(A2:C2)", "=SUM(A3:C3)"],
+  ],
+  [
+    "marks with weights",
+    "1 | 2 | 3 | Tổng\n8 | 7 | | =SUMPRODUCT($A$1:$B$1,A2:B2)\n5 | 6",
+    ["=SUMPRODUCT($A$1:$C$1;A2:C2)", ""],
+  ],
+  ["a sum that has it already", "a | b | c | d\n8 | 7 | | =SUM(A2:B2)+C2", ["=SUM(A2:B2)+C2", ""]],
+  [
+    "a sum beside a column that some have filled",
+    "a | b | c | d\n8 | 7 | | =SUM(A2:B2)\n5 | 6 | 1 | =SUM(A3:B3)",
+    ["=SUM(A2:B2)", "=SUM(A3:B3)"],
+  ],
+])("a mark that is typed between others and %s counts there or not", async (_, rows, expected) => {
+  expect(shown(await sessionAfter({ Lop: rows }, "C2 9"), "D2 D3")).toEqual(expected);
 });
 
 test("headings that a list is given above its first row count as nobody", async () => {
@@ -341,21 +304,15 @@ test("headings that a list is given above its first row count as nobody", async 
 });
 
 test("what is typed below a table and turns out to be its total leaves it again", async () => {
-  for (const [label, sum] of [
-    ["Tổng thu", "22"],
-    ["Gộp lại", "22"],
-    ["Gộp lại", "=SUM(B2:B4)"],
-  ] as const) {
-    const session = await marks();
-    for (const [ref, text] of [
-      ["A5", label],
-      ["B5", sum],
-    ] as const)
-      await session.changeCells((sheet, _, book) => typeInto(book, sheet, at(ref), text));
-    expect(tableOf(session)).toEqual(["A1:C4"]);
-    expect(shown(session, "A5 C5")).toEqual([label, ""]);
-    expect(shown(session, "A1", 1)).toEqual(["=AVERAGE(Lop!B2:B4)"]);
-  }
+  const session = await marks();
+  const type = (ref: string, text: string) =>
+    session.changeCells((sheet, _, book) => typeInto(book, sheet, at(ref), text));
+  await type("A5", "Gộp lại");
+  expect(tableOf(session)).toEqual(["A1:C5"]);
+  await type("B5", "=SUM(B2:B4)");
+  expect(tableOf(session)).toEqual(["A1:C4"]);
+  expect(shown(session, "A5 B5 C5")).toEqual(["Gộp lại", "=SUM(B2:B4)", ""]);
+  expect(shown(session, "A1", 1)).toEqual(["=AVERAGE(Lop!B2:B4)"]);
 });
 
 test("nobody joins a table below its totals", async () => {
@@ -383,32 +340,9 @@ test.each([
   },
 );
 
-test.each<[what: string, row: number, balance: string, month: string]>([
-  ["typed at the end", 6, "=D5+B6-C6", "=Quy!D5"],
-  ["put in below the opening balance", 3, "=D2+B3-C3", "=Quy!D6"],
-  ["put into a table", 4, "", "=Quy!D6"],
-  ["typed below a table", 6, "", "=Quy!D5"],
-])("an entry that is %s counts in what other sheets show", async (_, row, balance, month) => {
-  const rows = `Nội dung | Thu | Chi | Tồn\n Đầu kỳ | | | 900\n Quỹ | 5 | | =D2+B3-C3
-    Phấn | | 3 | =D3+B4-C4\n Sách | | 1 | =D4+B5-C5`;
-  const others = { A1: "=SUM(Quy!B3:B5)", B1: "=Quy!D5", A3: "Tồn tháng 9", B3: "=Quy!D5" };
-  const session = new Session(await openBook(host, { Quy: cellsOf(rows), Tong: others }));
-  if (!balance)
-    await session.changeSheet(sheet =>
-      withLayout(sheet, {
-        tables: [{ range: range("A1:D5"), name: "So", headerRowCount: 1 } as Table],
-      }),
-    );
-  if (row < 6)
-    await session.changeBook((book, sheet) =>
-      shiftLines(book, sheet, { kind: "insert-rows", index: row - 1, count: 1 }),
-    );
-  for (const [column, text] of Object.entries({ A: "Giấy vụn", B: "7", D: balance }))
-    if (text)
-      await session.changeCells((sheet, _, book) =>
-        typeInto(book, sheet, at(`${column}${row}`), text),
-      );
-  expect(shown(session, "A1 B1 B3", 1)).toEqual(["=SUM(Quy!B3:B6)", "=Quy!D6", month]);
-  const balances = [3, 4, 5, 6].map(at => `=D${at - 1}+B${at}-C${at}`);
-  expect(shown(session, "D3 D4 D5 D6")).toEqual(balances);
+test("who reads the balance of one entry goes on reading that", async () => {
+  const rows = `Việc | Thu | Chi | Tồn\n Đầu kỳ | | | 900\n Quỹ | 5 | | =D2+B3-C3\n Phấn | | 3 | =D3+B4-C4`;
+  const shows = { Quy: rows, Tong: "Tồn nay | =Quy!D4\nCuối T9 | =Quy!D4" };
+  const session = await sessionAfter(shows, "A5 Gạo⇥⇥7⇥=D4+B5-C5");
+  expect(shown(session, "B1 B2", 1)).toEqual(["=Quy!D4", "=Quy!D4"]);
 });

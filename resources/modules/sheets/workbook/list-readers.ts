@@ -114,16 +114,12 @@ function namedRows(formula: string, named: ReadonlyMap<string, CellRange>): Cell
   return words?.flatMap(word => named.get(word) ?? []) ?? [];
 }
 
-/**
- * The rows of a list that anything in a workbook reads all of, and none below them, or none above: from `start` on, where
- * nothing to read stands in the rows before that, as beside an opening balance.
- */
+/** The rows of a list that anything in a workbook reads all of, and none beyond: where nothing stands in the first of them, from there on. */
 export function readRows(
   book: Book,
   sheet: Sheet,
   rows: CellRange,
   end: "startRow" | "endRow",
-  start = rows.startRow,
 ): CellRange | undefined {
   const hasNothingAbove = ({ startRow, startColumn, endColumn }: CellRange) =>
     numbers(rows.startRow, startRow - 1).every(row =>
@@ -133,7 +129,7 @@ export function readRows(
     read =>
       read.endRow >= rows.endRow &&
       read.startRow <= rows.endRow &&
-      (end === "endRow" ? read.endRow === rows.endRow : read.startRow === start) &&
+      read[end] === rows[end] &&
       read.startColumn <= rows.endColumn &&
       read.endColumn >= rows.startColumn &&
       hasNothingAbove(read),
@@ -141,10 +137,6 @@ export function readRows(
   const starts = found.map(read => Math.max(read.startRow, rows.startRow));
   return found.length ? { ...rows, startRow: Math.max(...starts) } : undefined;
 }
-
-/** Whether formulas, names or charts read a row of some columns as one of several. */
-export const isRead = (book: Book, sheet: Sheet, row: number, columns: Columns): boolean =>
-  readersOf(book, sheet).some(reader => reader.isExact && covers(reader, row, columns));
 
 /** Whether a range reaches over a row, and over some of the columns. */
 export const covers = (range: CellRange, row: number, { startColumn, endColumn }: Columns) =>

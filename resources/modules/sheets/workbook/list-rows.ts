@@ -15,15 +15,7 @@ import {
   patternOf,
   sumsUp,
 } from "./alike.ts";
-import {
-  isEmpty,
-  isPutIn,
-  kindOf,
-  type Line,
-  type Lines,
-  saysWords,
-  tallMerges,
-} from "./list-lines.ts";
+import { isEmpty, kindOf, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
 import { covers, type FixedReader, type Read, type Readers } from "./list-readers.ts";
 import { closesList, labelOf, saysGender, saysGroup, saysTotal, Tally } from "./list-words.ts";
 import type { CellPosition } from "./model.ts";
@@ -69,12 +61,6 @@ export function listRows(place: Place, row: number): Rows {
   const words = rowsAround(place, row);
   const isList = words.headings !== undefined && words.end > words.start;
   return above && !(isList && words.start > above.end) ? above : words;
-}
-
-/** Whether a row right below a list has its totals. */
-export function isTotalBelow(lines: Lines, row: number): boolean {
-  const line = lines.at(row);
-  return !isEmpty(line) && !saysWords(line) && !pupilsAround({ lines }, line);
 }
 
 /** The list of a row that has more than words, if it is one of its pupils. */
@@ -259,8 +245,7 @@ function mayBeAbsent({ read }: Place, pattern: Pattern, line: Line): boolean {
 
 /**
  * Whether words among the names are the name of a group, or a note: they lack the number and the marks that the others
- * have. So does who is new, whom something counts, or who stands in a row that was put in for her. `by`: where the list
- * may go on.
+ * have. So does who is new, whom something counts. `by`: where the list may go on.
  */
 function isApart(place: Place, pattern: Pattern, line: Line, by: 1 | -1): boolean {
   if (!saysWords(line)) return false;
@@ -272,7 +257,6 @@ function isApart(place: Place, pattern: Pattern, line: Line, by: 1 | -1): boolea
   if (!pattern.isNumbered || !hasNameAlone(pattern, line)) return false;
   if (saysGender(line)) return true;
   const { lines, read, readers } = place;
-  if (isPutIn(lines.sheet, line.row)) return false;
   const reading = readers?.lists.filter(one => one.isExact && covers(one, line.row, lines.columns));
   const next = nextTo(place, line.row, by);
   if (next && isFullRow(place, pattern, next)) return !reading?.some(({ counts }) => counts);
@@ -343,7 +327,6 @@ function repeats(names: Line, line: Line): boolean {
 function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
   const headings = headingsAbove(place, pattern, start);
   if (headings !== undefined) return { start, headings };
-  if (isNewBelowNames(place.lines, start)) return { start, headings: undefined };
   const second = nextTo(place, start, 1);
   if (!second || (second.row > end && !isAlike(place.lines, pattern, second)))
     return { start, headings: undefined };
@@ -363,14 +346,6 @@ function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
   const most = Math.max(...top.map(({ entries }) => entries.length));
   const names = top.find(({ entries }) => entries.length === most);
   return names ? next(names) : { start, headings: undefined };
-}
-
-/** Whether a row was put in where empty ones part a list from its headings: it cannot be these. */
-export function isNewBelowNames({ sheet, at }: Lines, row: number): boolean {
-  if (!isPutIn(sheet, row) || !isEmpty(at(row - 1))) return false;
-  const above = numbers(0, row - 1).map(at);
-  const names = above.findLast(line => !isEmpty(line));
-  return !!names && isHeadings(names);
 }
 
 const hasNumbers = ({ columns }: Pattern) =>

@@ -46,7 +46,7 @@ export function areAlike(sheet: Sheet, column: number, above: number, below: num
 }
 
 /** Whether a cell reads the one right above it. */
-const goesOn = (sheet: Sheet, row: number, column: number) =>
+export const goesOn = (sheet: Sheet, row: number, column: number) =>
   readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).some(
     read => read.row.index === row - 1 && !read.row.fixed && read.columns === `${column}`,
   );

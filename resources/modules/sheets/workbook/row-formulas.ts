@@ -1,0 +1,89 @@
+/** An empty row that joins a list gets the formulas that the three rows above it have alike. */
+import { translateFormula } from "../../../../main/workbook/references/index.ts";
+import { cellAt, cellOrBlank, holding, isFilled, type PlacedCell, withCells } from "./cells.ts";
+import { countsOn, isNew, isTotal, type Typed } from "./joining-rows.ts";
+import { listAt } from "./list.ts";
+import { covers, readersIn } from "./list-readers.ts";
+import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "./model.ts";
+import { contains, numbers, rangeBetween } from "./ranges.ts";
+import { areAlike, formulaAt } from "./removed-rows.ts";
+import { readingRows, readsOf } from "./rows-read.ts";
+import { sheetIn } from "./showings.ts";
+
+/**
+ * Each comes once: with the first cell of its own row that it reads, or with the first thing typed. Tables fill in theirs.
+ * `taken`: the rows that have just joined at an end of the list.
+ */
+export function withRowFormulas(book: Book, typed: Typed, taken: readonly Joining[]): Book {
+  const { old, start, end } = typed;
+  const sheet = sheetIn(book, old.id);
+  const above = start - 1;
+  const all = numbers(0, sheet.extent.columns - 1);
+  const usual = all.filter(column => {
+    const place = { row: above, column };
+    const isUsual = [above - 1, above].every(row => areAlike(sheet, column, row - 1, row));
+    const isOfTable = layoutOf(sheet).tables.some(({ range }) => contains(range, place));
+    return isUsual && !isOfTable && !cellAt(sheet, place)?.arraySize;
+  });
+  const rows = numbers(start, end).filter(row =>
+    usual.some(column => !isFilled(sheet, { row, column })),
+  );
+  const column = all.find(column => isNew(typed, start, column));
+  if (!rows.length || column === undefined) return book;
+
+  const list = {
+    ...listAt(book, sheet, rangeBetween({ row: above, column })).groups,
+    endRow: above,
+  };
+  const columns = numbers(list.startColumn, list.endColumn);
+  const formulaIn = (row: number, column: number) =>
+    translateFormula(formulaAt(sheet, above, column) ?? "", row - above, 0);
+  const isBetween = usual.some(column => {
+    const below = formulaAt(sheet, end + 1, column);
+    return !!below && goingOn(sheet, below, above, end) === formulaIn(end + 1, column);
+  });
+  const isAtEnd = (row: number) =>
+    countsOn(sheet, row, list.startColumn) ||
+    readersIn(book, sheet).lists.some(
+      one => one.isExact && one.endRow === row && covers(one, above, list),
+    );
+  const changes = rows.flatMap((row): PlacedCell[] => {
+    const isTaken = taken.some(({ index, count }) => row >= index && row < index + count);
+    if (!isTaken && !((isBetween || isAtEnd(row)) && !isTotal(book, sheet, list, row))) return [];
+    const found = new Set(columns.filter(column => isFilled(sheet, { row, column })));
+    const isDue = (column: number) => {
+      const own = columnsRead(sheet, formulaIn(row, column), row);
+      const read = own.length ? own : columns;
+      const isFirst = isTaken || !read.some(column => isFilled(old, { row, column }));
+      return !found.has(column) && isFirst && read.some(column => found.has(column));
+    };
+    const due = usual.filter(column => columns.includes(column));
+    // The rank reads the average.
+    for (let next = due.find(isDue); next !== undefined; next = due.find(isDue)) found.add(next);
+    return due
+      .filter(column => found.has(column) && !isFilled(sheet, { row, column }))
+      .map(column => {
+        const place = { row, column };
+        return [
+          place,
+          holding(cellOrBlank(sheet, place), { value: null, formula: formulaIn(row, column) }),
+        ];
+      });
+  });
+  return withSheet(book, withCells(sheet, changes));
+}
+
+/** A formula below rows that were put in, as if it went on from the last of them. */
+const goingOn = (sheet: Sheet, formula: string, above: number, last: number) =>
+  readingRows(formula, sheet, sheet, ({ row }) =>
+    row.index === above && !row.fixed ? last : undefined,
+  );
+
+/** The columns of its own row that a formula reads. */
+const columnsRead = (sheet: Sheet, formula: string, row: number) =>
+  readsOf(formula, sheet, sheet)
+    .filter(read => read.row.index === row)
+    .flatMap(({ columns }) => {
+      const [start = 0, end = start] = columns.split(":").map(Number);
+      return numbers(start, end);
+    });
