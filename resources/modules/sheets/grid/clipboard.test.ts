@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import type { DataValidationMeta } from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { readWords } from "../../common/copied/read-html.ts";
+import { notices } from "../../common/index.ts";
 import { Session } from "../session.ts";
 import { linksIn, withLinks } from "../workbook/cell-links.ts";
 import { inputAt, textAt } from "../workbook/cell-texts.ts";
@@ -61,6 +62,15 @@ const plainRun = { bold: false, italic: false, underline: false, strikethrough: 
 const sheetOf = (book: Book, index = 0) => book.sheets[index] as Sheet;
 const shows = ({ book }: Session, refs: string, index = 0) =>
   refs.split(" ").map(ref => inputAt(book, sheetOf(book, index), at(ref)));
+
+function clipboardHere(): DataTransfer {
+  const data = new Map<string, string>();
+  return {
+    setData: (type: string, text: string) => data.set(type, text),
+    getData: (type: string) => data.get(type) ?? "",
+    files: [],
+  } as unknown as DataTransfer;
+}
 
 /** Marks of 7 and above stay in sight: rows 2, 4 and 6. */
 const filtered = (book: Book) => {
@@ -421,12 +431,7 @@ test("another workbook is given all digits of a mark, a class that looks like a 
   );
   await source.changeCells(sheet => formatCells(sheet, range("A1"), { numberFormat: "0.0" }));
   await source.changeCells(sheet => formatCells(sheet, range("D1"), { fontFamily: ".VnTime" }));
-  const clipboard = new Map<string, string>();
-  const transfer = {
-    setData: (type: string, data: string) => clipboard.set(type, data),
-    getData: (type: string) => clipboard.get(type) ?? "",
-    files: [],
-  } as unknown as DataTransfer;
+  const transfer = clipboardHere();
   source.selectRange(range("A1:D1"));
   copyTo(transfer, source, false);
   const [text, html] = [transfer.getData("text/plain"), transfer.getData("text/html")];
@@ -434,14 +439,54 @@ test("another workbook is given all digits of a mark, a class that looks like a 
   source.selectRange(range("C1"));
   copyTo(transfer, source, false);
   const target = new Session(await marks());
-  await target.changeCells(sheet => formatCells(sheet, range("F3"), { numberFormat: "@" }));
-  for (const place of ["E2", "E3"]) {
-    target.selectRange(range(place));
-    await pasteText(target, text, "all", html);
-  }
+  target.selectRange(range("E2"));
+  await pasteText(target, text, "all", html);
   expect(text).toBe("8,1\t6/1\t9\tHọc sinh giỏi");
-  expect(shows(target, "E2 F2 G2 F3 H2")).toEqual(["8,0833", "'6/1", "9", "6/1", "Học sinh giỏi"]);
+  expect(shows(target, "E2 F2 G2 H2")).toEqual(["8,0833", "'6/1", "9", "Học sinh giỏi"]);
   expect(textAt(target.book, target.sheet, at("E2"))).toBe("8,1");
+});
+
+test("another workbook is given formulas with what belongs to them, and told what stays behind", async () => {
+  const transfer = clipboardHere();
+  const source = new Session(await marks());
+  const rule = { ruleType: "cellIs", operator: "lessThan", formulas: ["5"], cfvos: [] };
+  const common = { percent: false, bottom: false, iconReverse: false, showValue: true, colors: [] };
+  await source.store.change(book => {
+    const wide = changeLines(sheetOf(book), { kind: "set-col-size", start: 1, end: 1, size: 30 });
+    const style = { fontColor: "#ff0000" };
+    const rules = [{ ...rule, ...common, style, priority: 0, ranges: [range("B2:B6")] }] as Rule[];
+    const typed = [
+      ["C7", "=DTB+Tong!A1"],
+      ["A7", "=Lop!B7*2"],
+    ] as const;
+    const filled = typed.reduce(
+      (sheet, [ref, input]) => typeInto(book, sheet, at(ref), input),
+      wide,
+    );
+    return withSheet(book, withLayout(mergeCells(filled, range("A9:C9")), { rules }));
+  });
+  source.selectRange(range("A1:XFD1048576"));
+  copyTo(transfer, source, true);
+  const [text, html] = [transfer.getData("text/plain"), transfer.getData("text/html")];
+  // The other page knows nothing of this one, and has a name and a sheet that are called the same.
+  source.selectRange(range("C1"));
+  copyTo(transfer, source, false);
+  const target = new Session(await openBook(host, { Tong: { A1: 1 } }, { DTB: "Tong!$A$1" }));
+  const told = vi.spyOn(notices, "note");
+  target.selectRange(range("A1"));
+  await pasteText(target, text, "all", html);
+  expect(shows(target, "A2 B2 C2 A7 B7 C7")).toEqual([
+    ...["An", "8", "=RANK(B2;$B$2:$B$6)", "=B7*2", "=AVERAGE(B2:B6)", ""],
+  ]);
+  expect(layoutOf(target.sheet)).toMatchObject({
+    merges: [range("A9:C9")],
+    rules: [{ ranges: [range("B2:B6")], style: { fontColor: "#ff0000" } }],
+  });
+  expect(layoutOf(target.sheet).columns.get(1)?.size).toBe(30);
+  expect(told.mock.calls.flat().join()).toMatch(
+    /1 công thức \(như ở ô C7\).*vẫn còn trong bảng tính cũ/,
+  );
+  expect(shows(source, "A2")).toEqual(["An"]);
 });
 
 test("other programs are given what sets the words of a cell apart, and where they lead", async () => {

@@ -4,8 +4,10 @@ import { base64Of } from "../../../../main/common/base64.ts";
 import { joinDelimited } from "../../../../main/common/delimited.ts";
 import { decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
 import { isDay } from "../../../../main/workbook/cells/shown.ts";
+import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { rowsCopied, tableIn } from "../../common/copied-table.ts";
 import { notices, textsOf } from "../../common/index.ts";
+import { filled } from "../../common/language.ts";
 import { withUsualSigns } from "../../common/named-signs.ts";
 import { copyDrawing, forgetDrawing, isDrawing, pasteDrawing } from "../drawings/copying.ts";
 import { addPicture, selectedVisual } from "../drawings/edits.ts";
@@ -13,7 +15,7 @@ import type { Session } from "../session.ts";
 import { type CopiedLinks, linksCopied, linksIn, withLinksPasted } from "../workbook/cell-links.ts";
 import { rowTexts } from "../workbook/cell-texts.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
-import { type CopiedLayout, layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
+import { layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
 import { pupilsIn } from "../workbook/copied-list.ts";
 import { followedBlock } from "../workbook/following.ts";
 import { isGeneral, mayBeClass } from "../workbook/input.ts";
@@ -40,9 +42,10 @@ import {
   requireWritable,
   typedCell,
 } from "../workbook/writing.ts";
-import { type Carried, carriedCells, carriedIn } from "./carried-cells.ts";
+import { type CopiedCells, carriedCells, cellsBrought } from "./carried-cells.ts";
 import { copiedHtml } from "./copied-html.ts";
 import { type CellLook, inLook, withLooks } from "./copied-looks.ts";
+import { exactNumbersIn } from "./exact-numbers.ts";
 import { columnsOf } from "./geometry.ts";
 
 const texts = textsOf({
@@ -50,11 +53,27 @@ const texts = textsOf({
     "Các ô vừa dán không có liên kết: một lần chỉ dán được 500 liên kết.",
     "The pasted cells have no links: only 500 links can be pasted at once.",
   ],
+  resultsPasted: [
+    "{count} công thức (như ở ô {cell}) đọc trang tính khác, tên hoặc bảng của bảng tính cũ, nên chỉ dán được kết quả.",
+    "{count} formulas, as in {cell}, read another sheet, a name or a table of their own workbook: their results are pasted.",
+  ],
+  tooManyFormulas: [
+    "Có quá nhiều ô, nên các công thức được dán thành kết quả. Hãy chép từng phần để giữ công thức.",
+    "There are too many cells: the results of their formulas are pasted. Copy them in parts to keep the formulas.",
+  ],
+  rulesLeft: [
+    "Có giới hạn nhập hoặc định dạng có điều kiện không dán được sang bảng tính này.",
+    "Some limits or conditional formats could not be pasted into this workbook.",
+  ],
+  cutStays: [
+    "Các ô đã cắt vẫn còn trong bảng tính cũ.",
+    "The cells that were cut are still in their own workbook.",
+  ],
 });
 
 const MOST_COPIED = 1_000_000;
 
-interface Copied {
+interface Copied extends CopiedCells {
   /** By both it is known again on the clipboard. */
   readonly text: string;
   readonly id: string;
@@ -62,11 +81,6 @@ interface Copied {
   readonly book: Book;
   readonly sheet: Sheet;
   readonly range: CellRange;
-  readonly block: Block;
-  readonly links: CopiedLinks;
-  /** Not of rows between which others are hidden. */
-  readonly layout?: CopiedLayout | undefined;
-  readonly isCut: boolean;
   readonly isMarked: boolean;
 }
 
@@ -127,23 +141,22 @@ function copyCells(
   const id = crypto.randomUUID();
   const layout = isWhole ? layoutCopied(book, sheet, selection.range, range) : undefined;
   const links = linksCopied(sheet, range, rows);
-  const html = copiedHtml(book, {
-    ...{ cells: block.cells, texts, links, merges: layout?.merges ?? [] },
-    widths: numbers(range.startColumn, range.endColumn).map(column => columns.size(column)),
-    attributes: ` data-copy="${id}"${carriedCells(book, block.cells, texts)}`,
-  });
-  clipboard.setData("text/html", html);
-  forgetDrawing();
   const results = () => block.cells.map(row => row.map(cell => ({ ...cell, formula: undefined })));
-  copied = {
-    ...{ text, id, book, sheet, range, isCut, isMarked: true },
+  const cells: CopiedCells = {
     block: {
       ...{ ...block, rows, cells: isWhole ? block.cells : results() },
       pupils: isWhole ? pupilsIn(book, sheet, range) : undefined,
     },
-    links,
-    layout,
+    ...{ links, layout, isCut },
   };
+  const html = copiedHtml(book, {
+    ...{ cells: block.cells, texts, links, merges: layout?.merges ?? [] },
+    widths: numbers(range.startColumn, range.endColumn).map(column => columns.size(column)),
+    attributes: ` data-copy="${id}"${carriedCells(book, sheet, cells)}`,
+  });
+  clipboard.setData("text/html", html);
+  forgetDrawing();
+  copied = { ...cells, text, id, book, sheet, range, isMarked: true };
 }
 
 export async function pasteFrom(
@@ -175,42 +188,66 @@ export async function pasteText(
 ): Promise<void> {
   const isOwn = copied && isSameCopy(copied, text, html) && isFollowed(copied, session.book);
   const own = isOwn ? copied : undefined;
-  const table = own ? undefined : tableIn(html);
-  const theirs = withLooks(own ? [] : rowsCopied(text, table, html), own ? "" : html, !!table);
-  const rows = own?.block.cells ?? withUsualSigns(theirs.rows, html);
+  const found = own ? undefined : cellsBrought(session.book, html);
+  const brought = found === "tooMany" ? undefined : found;
+  const cells = own ?? brought;
+  const table = cells ? undefined : tableIn(html);
+  const theirs = withLooks(cells ? [] : rowsCopied(text, table, html), cells ? "" : html, !!table);
+  const rows = cells?.block.cells ?? withUsualSigns(theirs.rows, html);
   const isStillHere = session.noteHere();
   const range = targetOf(
     session,
     rows.length,
     rows.reduce((most, row) => Math.max(most, row.length), 1),
   );
-  if (!own)
+  if (!cells)
     await session.changeCells(
       typedRows(
         rows as string[][],
-        carriedIn(html, table, rows as string[][]),
+        table ? exactNumbersIn(table, rows as string[][]) : [],
         what === "all" ? theirs.looks : undefined,
       ),
       range,
     );
-  else if (own.isCut && what === "all") await pasteCut(session, own, range);
+  else if (own?.isCut && what === "all") await pasteCut(session, own, range);
   else
     await session.changeCells((sheet, _, book) => {
-      const filled = putBlock(book, sheet, blockNow(own, book), range, what);
+      const block = own ? blockNow(own, book) : cells.block;
+      const filled = putBlock(book, sheet, block, range, what);
       if (what !== "all") return filled;
-      const linked = withLinksPasted(filled, own.links, widthOf(own.range), range);
-      return own.layout ? withCopiedLayout(linked, own.layout, range) : linked;
+      const linked = withLinksPasted(filled, cells.links, block.columns.length, range);
+      return cells.layout ? withCopiedLayout(linked, cells.layout, range) : linked;
     }, range);
-  const links = what === "all" ? (own?.links ?? linksOf(theirs.looks)) : [];
+  const links = what === "all" ? (cells?.links ?? linksOf(theirs.looks)) : [];
   if (links.some(line => line.some(Boolean)) && linksIn(session.sheet, range).length === 0)
     notices.note(texts.tooManyLinks);
+  if (what === "all") tellLeft(found, range);
   if (isStillHere()) session.select(startOf(range), endOf(range), { reveal: false });
 }
 
-/** Blanks are alike in all programs: they are ours only where the table beside them says so. */
+/** Tells what has stayed in the other workbook. */
+function tellLeft(found: ReturnType<typeof cellsBrought>, { startRow, startColumn }: CellRange) {
+  if (found === "tooMany") notices.note(texts.tooManyFormulas);
+  if (!found || found === "tooMany") return;
+  const { results, lacksRules, isCut } = found;
+  const told = [
+    results &&
+      filled(
+        texts.resultsPasted,
+        results.count,
+        cellRef(startRow + results.row, startColumn + results.column),
+      ),
+    lacksRules && texts.rulesLeft,
+    isCut && texts.cutStays,
+  ].filter(Boolean);
+  if (told.length > 0) notices.note(told.join(" "));
+}
+
+/** Texts are alike in many places: those that a workbook has copied say in which copy. */
 function isSameCopy(own: Copied, text: string, html: string): boolean {
   const plain = (one: string) => one.replaceAll("\r", "").replace(/\n+$/, "");
-  return plain(own.text) === plain(text) && (!!text.trim() || html.includes(own.id));
+  const isNamed = !text.trim() || html.includes(" data-copy=");
+  return plain(own.text) === plain(text) && (!isNamed || html.includes(own.id));
 }
 
 /** The selection, where what is pasted fits into it a whole number of times; else as many shown rows as that needs. */
@@ -229,7 +266,7 @@ const linksOf = (looks: readonly (readonly CellLook[])[]): CopiedLinks =>
 
 function typedRows(
   rows: readonly (readonly string[])[],
-  carried: Carried,
+  exactNumbers: ReturnType<typeof exactNumbersIn>,
   /** Absent where values alone are pasted. */
   looks: readonly (readonly CellLook[])[] | undefined,
 ): Parameters<Session["changeCells"]>[0] {
@@ -237,7 +274,7 @@ function typedRows(
   const marks = numbers(0, width - 1).map(column =>
     decimalMarksOf(rows.length === 1 ? (rows[0] ?? []) : rows.map(row => row[column] ?? "")),
   );
-  const isTable = rows.length * width > 1 || carried.length > 0;
+  const isTable = rows.length * width > 1 || exactNumbers.length > 0;
   /** As in files, a day in a table has its year, but below a heading for days. */
   const mayHoldClasses = numbers(0, width - 1).map(
     column =>
@@ -248,7 +285,7 @@ function typedRows(
     const obstacleAt = obstaclesIn(sheet, range);
     const filled = mapShown(sheet, range, (_, place, line) => {
       const column = (place.column - range.startColumn) % width;
-      const exact = carried[line % rows.length]?.[column];
+      const exact = exactNumbers[line % rows.length]?.[column];
       const text = rows[line % rows.length]?.[column] ?? "";
       const isClass =
         mayHoldClasses[column] &&

@@ -127,6 +127,10 @@ function withEvenArrays(formula: string): string {
   });
 }
 
+/** Whether Excel could read a formula in this workbook as it stands. */
+export const isReadable = (book: Book, formula: string): boolean =>
+  formula.length <= MOST_CHARACTERS && !faultOf(book, formula);
+
 type Node = ReturnType<typeof parse>;
 
 /** Cells that were deleted, with the name of their sheet. */
