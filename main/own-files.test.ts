@@ -140,6 +140,12 @@ const fates: Readonly<Record<string, Fate>> = {
   },
   renamed: { meets: () => outOfTheWay(path), ends: ["saved", "mine"] },
   "protected against writing": { meets: () => chmodSync(path, 0o444), ends: ["EACCES", "old"] },
+  "opened only to be read": {
+    meets: () => {
+      shell.isForReading = async file => file === path;
+    },
+    ends: ["ONLY_TO_READ", "old"],
+  },
   "moved with its folder": {
     meets: () => outOfTheWay(dirname(path)),
     ends: ["FOLDER_GONE", "nothing"],
@@ -162,6 +168,7 @@ beforeEach(() => {
 afterEach(() => {
   page.close();
   shell.tabs = undefined;
+  shell.isForReading = undefined;
 });
 
 /** How a save ends: "left" when the user has changed her mind, and with its code when it fails. */

@@ -16,8 +16,8 @@ export type SaveFolderListing =
   | { ok: false; error: string };
 
 /** Where a saved document is: on this computer alone, on Drive, on its way there, or waiting for another try. */
-/** `replaced`: Drive has another version than the one that is open. */
-export type Whereabouts = "computer" | "drive" | "sending" | "unsent" | "replaced";
+/** `replaced`: Drive has another version than the one that is open. `reading`: no change will come into the file. */
+export type Whereabouts = "computer" | "drive" | "sending" | "unsent" | "replaced" | "reading";
 
 type InEveryArea<Name extends string, Channel> = Record<`${DocumentArea}:${Name}`, Channel>;
 type Browse = (folder?: { tab?: string; thuMucId?: string | null }) => SaveFolderListing;

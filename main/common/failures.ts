@@ -13,6 +13,8 @@ type DocumentCode =
   /** The folder that the document lies in is gone, or the stick that holds it. */
   | "FOLDER_GONE"
   | "FILE_GONE"
+  /** The document only shows this file. */
+  | "ONLY_TO_READ"
   /** Another program has changed the file since it was read. */
   | "CHANGED_ON_DISK"
   /** The file may be half written. `about` is the path of the whole new content. */

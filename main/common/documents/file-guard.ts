@@ -3,6 +3,7 @@ import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { type FileSource, sha256Of, withFileSource } from "../byte-source.ts";
 import { Failure } from "../failures.ts";
+import { shell } from "../shell/state.ts";
 
 /** A file as its user knows it. One that differs from all that stands here has been changed. */
 export interface Stamp {
@@ -68,10 +69,12 @@ export class FileGuard {
   /**
    * Whether a document may be written to its own path now. A file that is gone is made again; `whenChanged` decides
    * about one that another program has changed. Fails when the folder is gone: it may lie under another name, or on a
-   * stick that was taken out.
+   * stick that was taken out, and when the file is open only to be read.
    */
   async mayWrite(path: string, whenChanged: () => boolean | Promise<boolean>): Promise<boolean> {
     await requireFolder(dirname(path));
+    if (await shell.isForReading?.(path))
+      throw new Failure("ONLY_TO_READ", `This file is open to be read: ${path}`);
     return !(await this.isChanged(path)) || whenChanged();
   }
 

@@ -9,4 +9,6 @@ export const shell: {
   tabs?: DocumentTabs | undefined;
   /** Absent while it starts and after it failed: the chat then runs without topics. */
   topicService?: TopicService | undefined;
+  /** Whether an open document only shows its file: what its user changes belongs in another one. */
+  isForReading?: ((path: string) => Promise<boolean>) | undefined;
 } = {};

@@ -1,6 +1,7 @@
 import { readdir, stat } from "node:fs/promises";
 import { basename, dirname, join, relative, sep } from "node:path";
 import { z } from "zod";
+import { Emitter } from "../../../platform/signal.ts";
 import { baseName } from "../../common/base-name.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../../common/json-file.ts";
@@ -29,6 +30,8 @@ export interface CachedCopy {
   readonly unconfirmed: readonly string[];
   /** Drive has another version, and the user has left it at that until she next saves the file. */
   readonly isLeft?: boolean | undefined;
+  /** Its user may not change the file on Drive, as far as that was last told. */
+  readonly isReadOnly?: boolean | undefined;
 }
 
 const storedCopy = z.object({
@@ -43,7 +46,11 @@ const storedCopy = z.object({
   mtimeMs: z.number(),
   unconfirmed: z.array(z.string()),
   isLeft: z.boolean().optional(),
+  isReadOnly: z.boolean().optional(),
 });
+
+/** What the pages of open copies tell of them may have changed. */
+export const copiesChanged = new Emitter();
 
 const recordName = ".tavri-drive.json";
 /** Beside the record: the hash of what the last save wrote. */
@@ -153,6 +160,15 @@ export async function rememberInStep(
   };
   await writeCopy(copy);
   return copy;
+}
+
+/** Notes whether its user may change the file of a copy. */
+export async function noteRight({ entity, access }: DriveOpenReply): Promise<void> {
+  const copy = await readCopy(entity);
+  const isReadOnly = !access.write;
+  if (!copy || Boolean(copy.isReadOnly) === isReadOnly) return;
+  await writeCopy({ ...copy, isReadOnly });
+  copiesChanged.emit();
 }
 
 /** Whether a copy waits for somebody else than who is there now, and who need not know of it. */

@@ -13,7 +13,7 @@ import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { noUsage, readDetails, readStatus } from "./status.ts";
 import { downloadFile, pickFiles } from "./transfers.ts";
-import { deliveryTried, sendLeftOver, sendWaiting } from "./unsent.ts";
+import { sendLeftOver, sendWaiting } from "./unsent.ts";
 import { uploadFile } from "./uploads.ts";
 import { saveOpenCopy } from "./versions.ts";
 import { registerWhereabouts } from "./whereabouts.ts";
@@ -92,9 +92,7 @@ export function registerDriveIpc(): void {
     done(async () => {
       await withDrive(client => client.restoreVersion(mucId, so, driveClientId()));
       const copy = openPathOfEntity(mucId) && (await readCopy(mucId));
-      if (!copy) return;
-      tellOfReplaced(copy);
-      deliveryTried.emit();
+      if (copy) tellOfReplaced(copy);
     }),
   );
 

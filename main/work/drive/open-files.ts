@@ -2,10 +2,18 @@ import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import { shell } from "../../common/shell/state.ts";
 import { hasRoom, isKnownToHaveRoom } from "../cowork/used-rooms.ts";
 import { withinLimit } from "./before-quit.ts";
-import { type CachedCopy, copyAt, hasUnsentChanges, isBehind, isPathOf } from "./cached-copies.ts";
+import {
+  type CachedCopy,
+  copiesChanged,
+  copyAt,
+  hasUnsentChanges,
+  isBehind,
+  isPathOf,
+  noteRight,
+} from "./cached-copies.ts";
 import { LockedError } from "./client/errors.ts";
 import { holderOf, tell } from "./notices.ts";
-import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";
+import { ensureDriveSession, isRefused, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { copiesSettled, inCopyTurn } from "./versions.ts";
 
@@ -14,6 +22,8 @@ interface OpenDriveFile {
   readonly user: string;
   /** This computer keeps its edit lock alive: not for whoever only reads, nor for a file with a room. */
   readonly isLocked: boolean;
+  /** Somebody else had the lock: what is changed here goes to another file. */
+  readonly isToRead: boolean;
   /** Its tab has closed while nobody was signed in: the lock is given back when somebody is. */
   readonly closed: boolean;
 }
@@ -34,16 +44,27 @@ export function registerOpenFile(
   path: string,
   entity: string,
   user: string,
-  isLocked = true,
+  { isLocked = true, isToRead = false } = {},
 ): void {
-  openDriveFiles.set(path, { entity, user, isLocked, closed: false });
+  keep(path, { entity, user, isLocked, isToRead, closed: false });
+}
+
+function keep(path: string, file: OpenDriveFile): void {
+  const { isToRead = false } = openDriveFiles.get(path) ?? {};
+  openDriveFiles.set(path, file);
+  if (file.isToRead !== isToRead) copiesChanged.emit();
+}
+
+/** Whether an open copy only shows its file: its user may not change that, or somebody else was at work on it. */
+export async function isForReading(path: string): Promise<boolean> {
+  return openDriveFiles.get(path)?.isToRead || (await copyAt(path))?.isReadOnly === true;
 }
 
 /** In a room everybody writes: the lock of its file would only keep the others' saves from Drive. */
 export function unlockForRoom(entity: string): void {
   for (const [path, file] of openDriveFiles) {
     if (file.entity !== entity) continue;
-    openDriveFiles.set(path, { ...file, isLocked: false });
+    keep(path, { ...file, isLocked: false, isToRead: false });
     void clientOf(file)
       ?.release(entity, driveClientId())
       .catch(() => {});
@@ -87,6 +108,7 @@ export const isReplaced = ({ entity, version }: CachedCopy) => replaced.get(enti
 export function tellOfReplaced({ entity, version, name }: CachedCopy): void {
   replaced.set(entity, version);
   tell("behindTitle", "behindBody", { name });
+  copiesChanged.emit();
 }
 
 async function takeLock(path: string, { entity, user, name }: CachedCopy): Promise<void> {
@@ -105,6 +127,10 @@ async function takeLock(path: string, { entity, user, name }: CachedCopy): Promi
       tellOfReplaced(copy);
     }
   } catch (error) {
+    if (isRefused(error)) {
+      const reading = withDrive(client => client.openEntity(entity, driveClientId()), user);
+      await reading.then(noteRight).catch(() => {});
+    }
     if (!(error instanceof LockedError)) return;
     if (await isShared) unlockForRoom(entity);
     else tell("lockedTitle", "lockedBody", { name, who: holderOf(error) });

@@ -14,15 +14,17 @@ import {
   copyPath,
   hasUnsentChanges,
   isBehind,
+  noteRight,
   readCopy,
   rememberInStep,
 } from "./cached-copies.ts";
-import { DriveError, LeftError, LockedError } from "./client/errors.ts";
+import { LeftError, LockedError } from "./client/errors.ts";
 import type { DriveOpenReply } from "./client/records.ts";
 import { bringOwnCopy } from "./copies-aside.ts";
 import { keepAside } from "./keep-aside.ts";
 import { forgetLastSave, holdsOwnSave } from "./last-save.ts";
 import {
+  isForReading,
   isInTab,
   openPathOfEntity,
   registerOpenFile,
@@ -30,7 +32,7 @@ import {
   unlockForRoom,
 } from "./open-files.ts";
 import { settleInRoom } from "./saved-in-room.ts";
-import { NotReadyError, signedInDrive, withDrive } from "./session.ts";
+import { isRefused, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { meetsOthers } from "./steps-ahead.ts";
 import { inCopyTurn, sendCopy } from "./versions.ts";
@@ -52,11 +54,14 @@ export function openIntoCache(
     const needed = isKnownToHaveRoom(entity) ? "read" : wanted;
     const { info, user, intent } = await openedAsFarAsMayBe(entity, needed, isShared);
     try {
-      const { name, fileModified } = await refreshCopy(info, user);
+      const copy = await refreshCopy(info, user);
+      await noteRight(info);
+      const { name, fileModified } = copy;
       const path = copyPath(entity, name);
+      const isToRead = await isOthersNow(copy, info, user);
       // Whoever is there now has not opened it.
       if (!isHers()) throw new LeftError();
-      registerOpenFile(path, entity, user, intent === "write");
+      registerOpenFile(path, entity, user, { isLocked: intent === "write", isToRead });
       void isShared?.then(isIt => isIt && unlockForRoom(entity));
       return { path, fileModified };
     } catch (error) {
@@ -67,6 +72,18 @@ export function openIntoCache(
       throw error;
     }
   });
+}
+
+const isLockedElsewhere = ({ lock }: DriveOpenReply, user: string) =>
+  !!lock && (lock.user !== user || lock.client_id !== driveClientId());
+
+/** Whether a copy can only be read, since a colleague is at work on its file. Whoever has changed it already goes on. */
+async function isOthersNow(copy: CachedCopy, info: DriveOpenReply, user: string): Promise<boolean> {
+  const { entity, name } = copy;
+  const isOpen = isInTab(copy);
+  if (isOpen && !(await isForReading(copyPath(entity, name)))) return false;
+  if (!isLockedElsewhere(info, user)) return isOpen && isBehind(copy, info);
+  return !(await hasRoom(entity)) && !(await hasUnsentChanges(copy));
 }
 
 /** Whoever may not write still reads, and whoever comes into a room needs no lock. */
@@ -84,10 +101,7 @@ async function openedAsFarAsMayBe(
   try {
     return await openTo(wanted);
   } catch (error) {
-    const mayRead =
-      error instanceof LockedError
-        ? await isShared
-        : error instanceof DriveError && error.status === 403 && !(error instanceof NotReadyError);
+    const mayRead = error instanceof LockedError ? await isShared : isRefused(error);
     if (wanted === "read" || !mayRead) throw error;
     return openTo("read").catch(() => Promise.reject(error));
   }
@@ -111,8 +125,10 @@ export async function newestCopyOf(path: string): Promise<string> {
     const isOwn = copy.user === user;
     if (isOwn && (await hasUnsentChanges(copy)) && !(await settleInRoom(copy))) return path;
     const info = await withDrive(client => client.openEntity(entity, driveClientId()), user);
-    if (isOwn && !isBehind(copy, info)) return path;
-    return copyPath(entity, (await refreshCopy(info, user)).name);
+    const isNewest = isOwn && !isBehind(copy, info);
+    const { name } = isNewest ? copy : await refreshCopy(info, user);
+    await noteRight(info);
+    return copyPath(entity, name);
   });
   return Promise.race([refreshed.catch(() => path), wait(refreshLimitMs, path, { ref: false })]);
 }
@@ -140,7 +156,8 @@ async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCo
       const newest = await withDrive(client => client.openEntity(entity, driveClientId()), user);
       return refreshCopy(newest, user);
     }
-    if (isOwn && (await meetsOthers(earlier))) return earlier;
+    const isOnlyLocked = isLockedElsewhere(info, user) && !isBehind(earlier, info);
+    if (isOwn && (isOnlyLocked || (await meetsOthers(earlier)))) return earlier;
     await keepAside(earlier);
   }
 

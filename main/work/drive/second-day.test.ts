@@ -46,10 +46,11 @@ registerCoworkIpc();
 registerInvitationChannels();
 const { page: main } = platform.windows.create({ title: "", bridge: mainBridge });
 const { page: docs } = platform.windows.create({ title: "", bridge: docsBridge });
-const open = (entity: string) =>
-  platform.channels.ask(main, "drive:mo-tep", entity, "write") as Promise<
+const openTo = (intent: "read" | "write") => (entity: string) =>
+  platform.channels.ask(main, "drive:mo-tep", entity, intent) as Promise<
     DriveResult<{ path: string }>
   >;
+const open = openTo("write");
 const isAwaited = (path: string) => platform.channels.ask(docs, "cowork:co-moi", path);
 const hashOf = (text: string) => createHash("sha256").update(text).digest("hex");
 const told = () => [...platform.system.toasts, ...platform.dialogs.shown];
@@ -159,6 +160,31 @@ test("whoever may no longer write still reads, and what Drive did not take is ke
   expect(await open(entity)).toMatchObject({ ok: true });
   expect(readFileSync(path, "utf8")).toBe("một");
   expect(told()).toHaveLength(2);
+});
+
+test.each<[string, 0 | 1, (entity: string, path: string) => Promise<unknown>]>([
+  ["she may only read now, opened in the pane", 0, open],
+  ["she may only read now, from the recent files", 0, (_, path) => newestCopyOf(path)],
+  ["she may only read now, from elsewhere", 0, (_, path) => keepOpenFiles([path])],
+  ["a colleague is working on, opened to read", 1, openTo("read")],
+])("a file that %s says so", async (_, mayWrite, opens) => {
+  const { entity, path, me } = await sharedFile({ hasRoom: false });
+  await releaseDriveLock(path);
+  await services.signIn("minh.tran");
+  const isToRead = async () => {
+    shell.tabs = { list: () => [{ id: "t", filePath: path }], pageOf: () => docs } as never;
+    const found = await platform.channels.ask(docs, "document:whereabouts");
+    delete shell.tabs;
+    return found === "reading";
+  };
+  await open(entity);
+  expect(await isToRead()).toBe(false);
+  await releaseDriveLock(path);
+  await share(me, entity, mayWrite);
+  await me.openEntity(entity, "elsewhere", "write");
+  await opens(entity, path);
+  expect(await isToRead()).toBe(true);
+  await releaseDriveLock(path);
 });
 
 test("a copy that was saved far from its room knows what it came from, and what the others have", async () => {

@@ -20,6 +20,10 @@ export class NotReadyError extends DriveError {
   }
 }
 
+/** Whether Drive does not let the user do something that others may. */
+export const isRefused = (error: unknown): boolean =>
+  error instanceof DriveError && error.status === 403 && !(error instanceof NotReadyError);
+
 /** A signed-in user and the client that speaks for them. */
 export interface SignedInDrive {
   readonly session: DriveSession & { san: true };

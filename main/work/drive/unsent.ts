@@ -1,10 +1,10 @@
 /** Saves of Drive files reach the site in the background, at once or as soon as that is possible. */
 import { setTimeout as wait } from "node:timers/promises";
-import { Emitter } from "../../../platform/signal.ts";
 import { shell } from "../../common/shell/state.ts";
 import {
   allCopies,
   type CachedCopy,
+  copiesChanged,
   entityAt,
   hasUnsentChanges,
   isAnothers,
@@ -37,9 +37,6 @@ const inConflict = new Set<string>();
 /** For the next save of a document: the time of the version that its user has agreed to write over. */
 const agreed = new Map<string, string | null>();
 let retrying: Promise<void> | undefined;
-
-/** A try to send a copy has ended, well or not. */
-export const deliveryTried = new Emitter();
 
 /** Whether the changes of an entity's copy could not be sent, and wait for another try. */
 export function isWaiting(entity: string): boolean {
@@ -153,7 +150,7 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
     if (isShutOut && !told) tell("unsentTitle", "unsentShutOut", { name: copy.name });
     else if (copy && !told) tell("unsentTitle", ...reasonFor(copy.name, error));
   } finally {
-    deliveryTried.emit();
+    copiesChanged.emit();
   }
   return undefined;
 }

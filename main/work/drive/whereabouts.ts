@@ -1,18 +1,19 @@
 import type { Whereabouts } from "../../../bridge/records/index.ts";
 import { answer } from "../../common/channels.ts";
 import { shell } from "../../common/shell/state.ts";
-import { copyAt, hasUnsentChanges } from "./cached-copies.ts";
-import { isReplaced } from "./open-files.ts";
-import { deliveryTried, isWaiting } from "./unsent.ts";
+import { copiesChanged, copyAt, hasUnsentChanges } from "./cached-copies.ts";
+import { isForReading, isReplaced } from "./open-files.ts";
+import { isWaiting } from "./unsent.ts";
 
 /** Lets each document page show whether what it has saved is on Drive. */
 export function registerWhereabouts(): void {
+  shell.isForReading = isForReading;
   const tabs = () =>
     (shell.tabs?.list() ?? []).map(tab => ({ ...tab, page: shell.tabs?.pageOf(tab.id) }));
   answer("document:whereabouts", sender =>
     whereaboutsOf(tabs().find(({ page }) => page === sender)?.filePath),
   );
-  deliveryTried.on(() => {
+  copiesChanged.on(() => {
     for (const { page } of tabs()) page?.send("document:whereabouts-changed");
   });
 }
@@ -22,5 +23,6 @@ async function whereaboutsOf(path: string | undefined): Promise<Whereabouts> {
   if (!copy) return "computer";
   // What was given up or kept elsewhere no longer waits, though a try to send it once failed.
   if (await hasUnsentChanges(copy)) return isWaiting(copy.entity) ? "unsent" : "sending";
+  if (await isForReading(path)) return "reading";
   return isReplaced(copy) ? "replaced" : "drive";
 }

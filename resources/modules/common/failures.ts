@@ -46,6 +46,10 @@ export const words = textsOf<Exclude<FailureCode, "WORDED"> | SystemCode>({
     "tệp này không còn ở chỗ cũ. Có thể nó đã bị đổi tên, dời đi hoặc xoá.",
     "this file is no longer where it was. It may have been renamed, moved or deleted.",
   ],
+  ONLY_TO_READ: [
+    "tệp này đang mở để xem. Hãy lưu thành một bản của riêng bạn.",
+    "this file is open to be read. Save a copy of your own.",
+  ],
   CHANGED_ON_DISK: [
     "một chương trình khác đã sửa tệp này sau khi bạn mở. Hãy chọn “Lưu vào…” để giữ bản của bạn.",
     "another program has changed this file since you opened it. Choose “Save to…” to keep yours.",

@@ -37,6 +37,7 @@ export const texts = textsOf({
   onComputer: ["trên máy này", "on this computer"],
   onDrive: ["trên Drive", "on Drive"],
   sending: ["đang gửi lên Drive…", "sending to Drive…"],
+  reading: ["chỉ để xem", "to read only"],
   replaced: ["Drive có bản khác", "Drive has another version"],
   unsent: ["chưa gửi được lên Drive", "not yet sent to Drive"],
   commands: ["Lệnh", "Commands"],

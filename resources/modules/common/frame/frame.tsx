@@ -67,6 +67,11 @@ export function DocumentFrame(props: FrameProps) {
     focusing.current();
     beginTyping();
   }, [when]);
+  const askingWhere = useRef(saveTo.run);
+  askingWhere.current = saveTo.run;
+  useEffect(() => {
+    if (saving.refusals) askingWhere.current();
+  }, [saving.refusals]);
   useKeys([save, saveTo, ...toolbar, ...shortcuts, ...listed]);
   useEffect(() => host.onSaveNow(() => void startCommand(save)));
   useEffect(() =>

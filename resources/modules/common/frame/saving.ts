@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { SaveTarget } from "../../../../bridge/records/document-page.ts";
+import type { FailureCode } from "../../../../main/common/failures.ts";
 import { typedIn } from "../early-typing.ts";
 import { host } from "../host.ts";
 import { failed, notices } from "../notices.ts";
@@ -34,9 +35,13 @@ export interface SavedDocument {
 
 export interface Saving {
   readonly isSaving: boolean;
+  /** How many saves have found that the document only shows its file, and needs another one. */
+  readonly refusals: number;
   /** True when the document is saved. A failure is told to the user. */
   save(way?: SaveWay): Promise<boolean>;
 }
+
+const readOnly: FailureCode = "ONLY_TO_READ";
 
 /** Changes that wait for something, such as a picture that is read before it is put in. */
 const coming = new Set<Promise<unknown>>();
@@ -52,6 +57,7 @@ export function comingChange<T>(change: Promise<T>): Promise<T> {
 /** Saves a page's document, one save after the other, also when its host asks before closing. */
 export function useSaving(document: SavedDocument): Saving {
   const [isSaving, setSaving] = useState(false);
+  const [refusals, setRefusals] = useState(0);
   const latest = useRef(document);
   latest.current = document;
   const queue = useRef(Promise.resolve(true));
@@ -68,6 +74,7 @@ export function useSaving(document: SavedDocument): Saving {
         return await latest.current.write(way);
       } catch (error) {
         notices.problem(failed(texts.notSaved, error));
+        if (Object(error).code === readOnly) setRefusals(count => count + 1);
         return false;
       } finally {
         unfinished.current--;
@@ -95,5 +102,5 @@ export function useSaving(document: SavedDocument): Saving {
     });
   }, []);
 
-  return { isSaving, save };
+  return { isSaving, refusals, save };
 }

@@ -17,25 +17,28 @@ const placeTexts: Readonly<Record<Whereabouts, string>> = {
   sending: texts.sending,
   unsent: texts.unsent,
   replaced: texts.replaced,
+  reading: texts.reading,
 };
 
-/** Whether the document is saved, and where. */
+/** Whether the document is saved, and where; from the start, whether it can be. */
 export function Status({ path, state }: { path: string | null; state: DocumentState }) {
   const isSaved = path !== null && state === "clean";
   const [place, setPlace] = useState<Whereabouts>();
   useEffect(() => {
-    if (!isSaved || !path) return setPlace(undefined);
+    if (!path) return;
     let asked = 0;
     const look = async () => {
       const question = ++asked;
       const found = await host.places.whereabouts();
-      if (question === asked) setPlace(found);
+      if (question === asked && (isSaved || found === "reading")) setPlace(found);
     };
     void look();
     const stop = host.places.onMoved(look);
     return () => {
       asked++;
       stop();
+      // What was true before a change is not said again after it.
+      setPlace(last => (last === "reading" ? last : undefined));
     };
   }, [isSaved, path]);
 
