@@ -227,6 +227,7 @@ export const drive = {
     "Cùng một bộ chọn cho “Mở từ Drive” và “Lưu vào Drive”.",
     "One picker for both “Open from Drive” and “Save to Drive”.",
   ],
+  drOpenToRead: ["Mở để xem", "Open to read"],
   drPickOpen: ["Mở", "Open"],
   drPickOpenTitle: ["Mở từ Drive", "Open from Drive"],
   drPickRowFirst: ["Chọn một mục trong danh sách đã.", "Pick an item in the list first."],

@@ -207,6 +207,20 @@ test("a conflict is written over on request, and a lock without a tab is given b
   ]);
 });
 
+test("a file that a colleague has open can be read", async () => {
+  const { press, text, bridge } = await showDrive({
+    "drive:mo-tep": (_, intent) =>
+      intent === "read"
+        ? { ok: true, giaTri: { path: "/a.xlsx", fileModified: null } }
+        : { ok: false, loi: { ma: 423, nguoiGiu: "Minh", giuTu: 0, hetLuc: 0 } },
+    "doctabs:open": () => "t",
+  });
+  await act(() => seen.drive.moTep(item("a.xlsx")));
+  await press("Mở để xem");
+  expect(bridge.calls("doctabs:open")).toEqual([["sheets", "/a.xlsx"]]);
+  expect(text()).not.toContain("khoá");
+});
+
 test("an administrator reads the tables and changes quota, policy and people", async () => {
   const group = {
     id: "g",

@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import type { MainBridge } from "../../../bridge/main.ts";
 import type {
   DriveFailure,
+  DriveItem,
   DrivePerson,
   DrivePolicy,
   DriveRight,
@@ -16,7 +17,11 @@ export interface DriveWriteError {
   loi: DriveFailure;
   ten?: string | undefined;
   mucId: string;
+  /** The file that was to be opened. */
+  tep?: DriveFile | undefined;
 }
+
+type DriveFile = Pick<DriveItem, "id" | "ten">;
 
 export interface Reply {
   ok: boolean;
@@ -53,8 +58,8 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
     return reply;
   }
 
-  const showFailure = (reply: Reply, mucId = "") =>
-    setLoi({ loi: reply.loi ?? unexplained, ten: reply.ten, mucId });
+  const showFailure = (reply: Reply, mucId = "", tep?: DriveFile) =>
+    setLoi({ loi: reply.loi ?? unexplained, ten: reply.ten, mucId, tep });
 
   async function runDriveWrite(mucId: string, call: Call<Reply>): Promise<boolean> {
     const reply = await ask(call);
@@ -75,14 +80,12 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
     moving.current.delete(id);
   }
 
-  async function moTep(
-    { id, ten }: { id: string; ten: string },
-    wanted: "read" | "write" = "write",
-  ) {
+  async function moTep({ id, ten }: DriveFile, wanted: "read" | "write" = "write") {
     // A lock ends with its tab: a file that gets none must not be locked.
     const intent = kindOfFile(ten) ? wanted : "read";
     const reply = await ask(drive => drive.moTep(id, intent));
-    if (!reply.ok) return showFailure(reply, id);
+    if (!reply.ok) return showFailure(reply, id, { id, ten });
+    setLoi(null);
     const { path } = reply.giaTri;
     const kind = kindOfFile(path);
     const tab =
