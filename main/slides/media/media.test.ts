@@ -232,6 +232,23 @@ test("other programs get a picture of what only a slide can show, and none of an
   expect(html.match(/base64,[^"]*/g)).toEqual(["base64,Qg=="]);
 });
 
+test.each([
+  ["as its file has it", "", /png;base64,AQ==/],
+  ["as it is drawn when it is cropped", '<a:srcRect l="50000"/>', /png;base64,Qg==/],
+])("other programs get a picture %s, and its drawing when it is alone", async (_, crop, src) => {
+  const cropped = picture(2).replace("<a:stretch>", `${crop}<a:stretch>`);
+  const tab = await host.open(deckOf([cropped, IMAGE_REL]));
+  const sourceId = nodesOf(tab.slides[0])[0]?.sourceId ?? "";
+  await tab.ask("copy-elements", {
+    ...onFirst,
+    sourceIds: [sourceId],
+    drawings: { [sourceId]: "Qg==" },
+  });
+  const html = `${Buffer.from((await host.platform.clipboard.readFormat("text/html")) ?? [])}`;
+  expect(html).toMatch(src);
+  expect(Buffer.from((await host.platform.clipboard.readPng()) ?? []).toString()).toBe("B");
+});
+
 test("a slide that is cut takes its notes along, as one step, and a copy has none", async () => {
   const [from, to] = [await host.open(), await host.open()];
   for (const notes of ["Hỏi cả lớp", undefined]) {

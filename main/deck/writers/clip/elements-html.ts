@@ -92,13 +92,14 @@ function elementForOthers(
     return { html: xmlElement("img", { src, alt, width, height }), text: "" };
   };
   const drawing = drawings[element.id];
-  if (drawing && !isEmptyBox(element)) return image(`data:image/png;base64,${drawing}`);
+  if (drawing && !isEmptyBox(element) && !isAsStored(element))
+    return image(`data:image/png;base64,${drawing}`, "descr" in element ? element.descr : "");
   if (element.type === "group")
     return elementsForOthers(slide, element.children, archive, drawings);
   if (element.type === "table") return tableForOthers(element);
   if (element.type === "picture") {
     const bytes = archive.readBytes(element.mediaRef);
-    const type = pictures[/[^.]*$/.exec(element.mediaRef)?.[0].toLowerCase() ?? ""];
+    const type = pictures[extensionOf(element.mediaRef)];
     return bytes && type
       ? image(`data:${type};base64,${base64Of(bytes)}`, element.descr)
       : { html: "", text: "" };
@@ -108,6 +109,25 @@ function elementForOthers(
   if (!isSaid) return { html: "", text: "" };
   return { html: paragraphsHtml(paragraphs), text: paragraphsText(paragraphs) };
 }
+
+const CHANGES = [
+  "srcRect",
+  "presetGeometry",
+  "customGeometry",
+  "opacity",
+  "softEdge",
+  "duotone",
+  "clrChange",
+  "lum",
+] as const;
+
+/** Whether a picture shows as its file has it, in a form that others read. */
+const isAsStored = (element: SlideElement) =>
+  element.type === "picture" &&
+  pictures[extensionOf(element.mediaRef)] !== undefined &&
+  CHANGES.every(name => element[name] === undefined || element[name] === "rect");
+
+const extensionOf = (path: string) => /[^.]*$/.exec(path)?.[0].toLowerCase() ?? "";
 
 /** Whether nothing shows of an element but the place for its words. */
 const isEmptyBox = (element: SlideElement) =>

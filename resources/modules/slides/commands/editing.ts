@@ -246,11 +246,11 @@ async function copy(c: Context, isCut = false): Promise<void> {
   if (!isCopied) throw worded(say("phần này không chép được.", "this cannot be copied."));
 }
 
-/** Pictures of charts, diagrams and shapes without words: in no other document can they be what they are. */
+/** Pictures of all that is neither text nor table: in no other document can it be what it is, or look as it does. */
 async function drawingsOf(nodes: readonly RenderNode[]): Promise<Record<string, string>> {
   const drawings: Record<string, string> = {};
   for (const node of nodes) {
-    if (node.type === "picture" || node.type === "table" || textOf(node)) continue;
+    if (node.type === "table" || textOf(node)) continue;
     const { w: widthPx, h: heightPx } = node.box;
     const scene = {
       ...{ widthPx, heightPx, scale: 1 },
