@@ -233,6 +233,38 @@ test("a column that is dragged over is that column, and what is copied of it goe
   await expect.poll(() => cellsOf(page)).toEqual(["10|An|7", "|Việt|8", "||9", "||9"]);
 });
 
+test("a press at the edge of what is seen moves nothing, and only a drag beyond it scrolls", async () => {
+  const page = await opened(
+    "Dài",
+    Array.from({ length: 90 }, (_, i) => p(say(`Dòng ${i}`))).join(""),
+  );
+  const { mouse } = app.window;
+  const desk = page.frame.locator(".desk");
+  const scrolled = () => desk.evaluate(({ scrollTop }) => scrollTop);
+  const selected = () => page.frame.evaluate(() => String(getSelection()).split("\n"));
+  const { x = 0, y = 0, height = 0 } = (await desk.boundingBox()) ?? {};
+  const [across, middle, bottom] = [x + 150, y + height / 2, y + height];
+  await desk.evaluate(element => element.scrollTo(0, 500));
+  for (const edge of [y + 10, bottom - 10]) {
+    await mouse.move(across, edge);
+    await mouse.down();
+    await mouse.move(across + 1, edge);
+    await mouse.move(across, edge);
+    await mouse.up();
+    expect([await scrolled(), await selected()]).toEqual([500, [""]]);
+  }
+
+  await mouse.move(across, middle);
+  await mouse.down();
+  await mouse.move(across, bottom + 15);
+  await expect.poll(scrolled).toBeGreaterThan(600);
+  expect(await selected()).not.toContain("Dòng 0");
+  await mouse.move(across, y - 30);
+  await expect.poll(scrolled).toBe(0);
+  await expect.poll(selected).toContain("Dòng 0");
+  await mouse.up();
+});
+
 test("no size stands for selected text that has several, so that each can be chosen for all", async () => {
   const page = await opened("Hai cỡ", p(say("Một", val("sz", 27))) + p(say("Hai", val("sz", 40))));
   const size = page.frame.getByLabel("Cỡ chữ");

@@ -29,6 +29,7 @@ import type { Range } from "./cells.ts";
 import { clipboardFor } from "./clipboard.ts";
 import { keysFor } from "./keys.ts";
 import { landingPlaces } from "./landing.ts";
+import { selectingByMouse } from "./selecting-by-mouse.ts";
 
 /** One open document on its paper: what is shown, typed in, and changed by commands, the agent and other people. */
 export class Editor {
@@ -58,6 +59,7 @@ export class Editor {
       ...keysFor(this.looks),
       clipboardFor(this.looks, elements, this.#objects),
       landingPlaces(),
+      selectingByMouse(),
       ...showingOtherLetters(this.looks),
       ...this.layout.plugins,
       this.#found.plugin,

@@ -110,14 +110,16 @@ export class Layout {
 
   /** The line that is being typed may go to the next page. Until that is there, nothing can be scrolled so far. */
   #keepingCaretInSight(view: EditorView): void {
-    const { top, bottom } = view.coordsAtPos(view.state.selection.head);
-    const desk = this.paper.closest(".desk");
-    const seen = desk?.getBoundingClientRect();
-    const isAtEnd = desk && desk.scrollTop + desk.clientHeight >= desk.scrollHeight - 1;
-    const wasInSight =
-      view.hasFocus() && seen && top >= seen.top && (bottom <= seen.bottom || isAtEnd);
+    const isInSight = () => {
+      const { top, bottom } = view.coordsAtPos(view.state.selection.head);
+      const desk = this.paper.closest(".desk");
+      const seen = desk?.getBoundingClientRect();
+      const isAtEnd = desk && desk.scrollTop + desk.clientHeight >= desk.scrollHeight - 1;
+      return seen && top >= seen.top && (bottom <= seen.bottom || isAtEnd);
+    };
+    const wasInSight = view.hasFocus() && isInSight();
     this.now();
-    if (wasInSight) view.dispatch(view.state.tr.scrollIntoView());
+    if (wasInSight && !isInSight()) view.dispatch(view.state.tr.scrollIntoView());
   }
 
   /** Words that have changed within the lines of one paragraph move nothing else. */
