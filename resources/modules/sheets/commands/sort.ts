@@ -6,7 +6,7 @@ import { boundedPart } from "../workbook/cells.ts";
 import { headingAt, listAt, runningColumns } from "../workbook/list.ts";
 import { contains, isWholeColumns, numbers, widthOf } from "../workbook/ranges.ts";
 import { withoutOpening } from "../workbook/running.ts";
-import { sortRows } from "../workbook/sorting.ts";
+import { sortRows, wholeRows } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
 import { requireUnprotected } from "../workbook/writing.ts";
 import { selectedList } from "./selected.ts";
@@ -34,8 +34,10 @@ export function sortCommand(session: Session): Command {
         Math.max(rows.startRow, selection.range.startRow),
         Math.min(rows.endRow, selection.range.endRow),
       ];
-      const isPart = widthOf(selection.range) > 1 && endRow > startRow;
-      const range = withoutOpening(sheet, isPart ? { ...rows, startRow, endRow } : rows);
+      const isWhole = widthOf(selection.range) === 1;
+      const isPart = !isWhole && endRow > startRow;
+      const list = isWhole ? wholeRows(sheet, rows, names) : rows;
+      const range = withoutOpening(sheet, isPart ? { ...rows, startRow, endRow } : list);
       const running = runningColumns(sheet, range);
       const columns = numbers(range.startColumn, range.endColumn).filter(
         column => !running.includes(column),

@@ -1,12 +1,14 @@
 import { expect, test, vi } from "vitest";
+import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { cellAt } from "./cells.ts";
 import { Question } from "./consent.ts";
-import type { Book, Sheet } from "./model.ts";
+import { listAt } from "./list.ts";
+import { type Book, type Sheet, type Table, withLayout } from "./model.ts";
 import { moveCells } from "./moving.ts";
 import { numbers } from "./ranges.ts";
-import { sortRows } from "./sorting.ts";
+import { sortRows, wholeRows } from "./sorting.ts";
 import { removeLines, shiftLines } from "./structure.ts";
-import { at, openBook, range } from "./testing.ts";
+import { at, cellsOf, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };
@@ -74,7 +76,6 @@ test.each<[string, keyof typeof steps, Record<string, string | number>, string]>
   ["names by number", "cut and pasted", list(7, byNumber), "An Chi Bình  Dũng Em Giang"],
   ["names by number", "exchanged", list(6, byNumber), "Bình An Chi Dũng Em Giang"],
   ["names by reference", "grown", list(6, byReference), "An Bình Chi Dũng Em Giang"],
-  ["the first three places", "sorted", list(3, byReference), "An Bình Chi"],
 ])(
   "marks beside %s stay with their pupils when the other list is %s",
   async (_, step, HK2, marks) => {
@@ -88,6 +89,13 @@ test.each<[string, keyof typeof steps, Record<string, string | number>, string]>
     expect(cellAt(after.sheets[1] as Sheet, { row: 3, column: 0 })?.value).toBe(2);
   },
 );
+
+test("marks that happen to count on are those of the pupils, and no numbers of the lines", async () => {
+  const marks = Object.fromEntries([7, 8, 5, 6, 9, 4].map((mark, i) => [`C${i + 3}`, mark]));
+  const book = await openBook(host, { HK1: pupils, HK2: { ...list(6, byNumber), ...marks } });
+  const HK2 = steps.exchanged(book).sheets[1] as Sheet;
+  expect([2, 3].map(row => cellAt(HK2, { row, column: 2 })?.value)).toEqual([8, 7]);
+});
 
 test("marks stay with the pupil who comes to the first row of a sheet", async () => {
   const lines = (cells: (name: string, row: number) => Record<string, string | number>) =>
@@ -103,6 +111,7 @@ test("marks stay with the pupil who comes to the first row of a sheet", async ()
 
 test.each<[string, keyof typeof steps, Record<string, string | number>]>([
   ["lacks a pupil", "sorted", list(5, byReference)],
+  ["has half of them, as an exam room", "sorted", list(3, byReference)],
   ["has no line left for the last", "grown", list(6, byNumber)],
   [
     "shows some here and there",
@@ -183,4 +192,18 @@ test.each([
   const sort = () => sortRows(book, first(book), range(area), range(area).endColumn, "falling");
   if (others) expect(sort).toThrow(others);
   else expect(sort).not.toThrow();
+});
+
+test.each<[columns: string, tables: string[]]>([
+  ["A2:F3", ["A1:C3"]],
+  ["A2:E3", ["A1:C3", "F1:F3"]],
+])("rows are sorted whole: %s, with tables at %s", async (columns, tables) => {
+  const rows =
+    "Tên | TX | CK | | Phụ huynh | SĐT | | Khác\nAn | 8 | 7 | | Ông Ba | 9 | | x\nChi | 9 | 6";
+  const book = await openBook(host, { Lop: { ...cellsOf(rows), D1: "Ký tên" } });
+  const sheet = withLayout(first(book), {
+    tables: tables.map(area => ({ range: range(area), headerRowCount: 1 }) as Table),
+  });
+  const { rows: own, names } = listAt(book, sheet, range("A2"));
+  expect(compactRangeRef(wholeRows(sheet, own, names))).toBe(columns);
 });

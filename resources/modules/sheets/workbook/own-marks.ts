@@ -8,7 +8,7 @@ import { requireConsent } from "./consent.ts";
 import { listAt, runningColumns } from "./list.ts";
 import { withMarksRead } from "./marks-read.ts";
 import { type Book, type CellRange, layoutOf, type Sheet, withSheet } from "./model.ts";
-import { heightOf, numbers, rangeBetween } from "./ranges.ts";
+import { numbers, rangeBetween } from "./ranges.ts";
 import { keysOf, type RowMoves, withRowsMoved } from "./row-moves.ts";
 import { readingRows, readsOf } from "./rows-read.ts";
 import { isIn, type Moved, type Showing, sheetIn, showingsOf } from "./showings.ts";
@@ -66,7 +66,7 @@ export function withMarksFollowing(
   return book;
 }
 
-/** Which lines of a list the pupils leave, and for which others; nothing where it is none of pupils, but one of places. */
+/** Which lines of a list the pupils leave, and for which others. */
 function linesAfter(
   before: Book,
   id: string,
@@ -86,12 +86,8 @@ function linesAfter(
   const { groups } = listAt(before, sheetIn(before, id), rangeBetween(leaving.found));
   const lines = all.filter(({ found: { row } }) => row >= groups.startRow && row <= groups.endRow);
   const pupils = new Set(lines.map(({ found }) => found.row));
-  // "Nhất | =HK1!B3 | 500.000" tells of whoever is the first.
-  const isOfPlaces =
-    Math.max(...pupils) === groups.startRow + pupils.size - 1 &&
-    2 * pupils.size <= heightOf(groups);
   // A slip shows one pupil after the other.
-  if (isOfPlaces || (pupils.size === 1 && leaving.found.by !== "reference")) return undefined;
+  if (pupils.size === 1 && leaving.found.by !== "reference") return undefined;
   const goals = new Map<number, number>();
   for (const { place, found } of now) if (!goals.has(found.row)) goals.set(found.row, place.row);
   const moves = new Map<number, number | null>();
@@ -133,6 +129,7 @@ function withMarksMoved(
     formula.includes("!") &&
     others.some(other => readsOf(formula, sheet, other).some(({ row }) => !row.fixed));
   const names = new Set(cells.map(({ place }) => place.column));
+  const all = [...new Set(cells.map(({ place }) => place.row))];
   const findsNext = (column: number) => {
     const found = rows.flatMap(row => {
       const { formula = "" } = cellAt(sheet, { row, column }) ?? {};
@@ -147,7 +144,7 @@ function withMarksMoved(
     // What looks up the names, or reads lines that change alike, has the marks of the pupil who comes.
     ...numbers(columns.start, columns.end).filter(findsNext),
     ...runningColumns(sheet, range),
-    ...numbers(columns.start, columns.end).filter(column => countsDown(sheet, column, rows)),
+    ...numbers(columns.start, columns.end).filter(column => countsDown(sheet, column, all)),
   ]);
   const ofMarks = numbers(columns.start, columns.end).filter(column => !staying.has(column));
   const hasMarks = (row: number) =>

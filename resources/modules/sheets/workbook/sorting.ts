@@ -1,7 +1,7 @@
 /** Putting the rows of a list in order. */
 import { compactRangeRef, rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { wordsOf } from "./cell-texts.ts";
-import { cellAt } from "./cells.ts";
+import { cellAt, isFilled } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
 import { listAt, runningColumns } from "./list.ts";
 import {
@@ -56,10 +56,27 @@ export function sortRows(
   });
 }
 
+/** The rows of a list with all that stands right beside them, up to an empty column or another table. */
+export function wholeRows(sheet: Sheet, rows: CellRange, headings = rows.startRow): CellRange {
+  const { tables } = layoutOf(sheet);
+  const goesOn = (column: number) => {
+    const beside = { ...rows, startRow: headings, startColumn: column, endColumn: column };
+    return (
+      placesIn(beside).some(place => isFilled(sheet, place)) &&
+      !tables.some(({ range }) => rangesOverlap(range, beside))
+    );
+  };
+  let { startColumn, endColumn } = rows;
+  while (startColumn > 0 && goesOn(startColumn - 1)) startColumn--;
+  while (goesOn(endColumn + 1)) endColumn++;
+  return { ...rows, startColumn, endColumn };
+}
+
 /** Asks the user before names are sorted without the marks that were typed beside them. */
 function requireAllMarks(book: Book, sheet: Sheet, range: CellRange, moves: RowMoves): void {
-  const { groups } = listAt(book, sheet, rangeBetween(startOf(range)));
-  const rows = [...moves.keys()];
+  const list = listAt(book, sheet, rangeBetween(startOf(range)));
+  const groups = wholeRows(sheet, list.groups, list.names);
+  const rows = numbers(list.rows.startRow, list.rows.endRow);
   const typedAt = (row: number, column: number) => {
     const { formula, value } = cellAt(sheet, { row, column }) ?? {};
     return formula ? undefined : (value ?? undefined);
