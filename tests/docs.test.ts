@@ -241,7 +241,7 @@ test("a press at the edge of what is seen moves nothing, and only a drag beyond 
   const { mouse } = app.window;
   const desk = page.frame.locator(".desk");
   const scrolled = () => desk.evaluate(({ scrollTop }) => scrollTop);
-  const selected = () => page.frame.evaluate(() => String(getSelection()).split("\n"));
+  const selected = () => page.frame.evaluate<string[]>('String(getSelection()).split("\\n")');
   const { x = 0, y = 0, height = 0 } = (await desk.boundingBox()) ?? {};
   const [across, middle, bottom] = [x + 150, y + height / 2, y + height];
   await desk.evaluate(element => element.scrollTo(0, 500));
