@@ -10,6 +10,7 @@ export const coworkMembers = {
   hasReplaced: request("cowork:thay-ban-luu"),
   isNewest: request("cowork:ban-moi-nhat"),
   isOnDrive: request("cowork:co-tren-drive"),
+  earlierFiles: request("cowork:ban-truoc"),
   history: request("cowork:lich-su"),
   fork: request("cowork:fork-nhanh"),
   setInRoom: send("cowork:trang-thai"),

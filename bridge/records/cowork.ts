@@ -9,6 +9,12 @@ export interface RoomTicket {
   url?: string;
 }
 
+/** What a file has held before. `hash`: SHA-256. */
+export interface EarlierFile {
+  hash: string;
+  data: Uint8Array;
+}
+
 export type CoworkResult = { ok: true } | FailedReply;
 type HistoryResult = { ok: true; version: number } | { ok: false };
 
@@ -30,6 +36,11 @@ declare module "../define.ts" {
     "cowork:ban-moi-nhat": () => boolean;
     /** Whether the newest version of the page's file on Drive is one of these. False when that cannot be told soon. */
     "cowork:co-tren-drive": (files: string[]) => boolean;
+    /**
+     * What the page's file held when it was last in step with Drive, and what it holds now; without the one that the page
+     * knows by its SHA-256.
+     */
+    "cowork:ban-truoc": (known: string) => EarlierFile[];
     "cowork:lich-su": (room: string) => RoomHistory | null;
     "cowork:fork-nhanh": (
       room: string,

@@ -29,14 +29,16 @@ function leastDifferences(
   otherLength: number,
   isSame: (i: number, j: number) => boolean,
 ): [number, number][] {
+  if (length === 0 || otherLength === 0) return [];
+  const most = Math.min(MOST_DIFFERENCES, length + otherLength);
   /** By how far the first list is ahead: the furthest place in it that so many skips lead to. */
-  const furthest = new Int32Array(2 * MOST_DIFFERENCES + 4);
-  const ahead = (by: number) => MOST_DIFFERENCES + 1 + by;
+  const furthest = new Int32Array(2 * most + 4);
+  const ahead = (by: number) => most + 1 + by;
   const skipsOther = (reached: Int32Array, by: number, skips: number) =>
     by === -skips ||
     (by !== skips && (reached[ahead(by - 1)] ?? 0) < (reached[ahead(by + 1)] ?? 0));
   const ways: Int32Array[] = [];
-  for (let skips = 0; skips <= MOST_DIFFERENCES; skips++) {
+  for (let skips = 0; skips <= most; skips++) {
     ways.push(furthest.slice());
     for (let by = -skips; by <= skips; by += 2) {
       let i = skipsOther(furthest, by, skips)

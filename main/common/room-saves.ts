@@ -90,6 +90,11 @@ export function filesWithAll({ lastEdit, files }: RoomSaves): string[] {
   return files.filter(({ upTo }) => upTo >= lastEdit).map(({ saved }) => saved);
 }
 
+/** The saved files from which the room's present text has come. */
+export function filesBefore({ files }: RoomSaves): string[] {
+  return files.filter(({ saved, by }) => saved && by !== NEVER).map(({ saved }) => saved);
+}
+
 /** Whether a file that was saved in the room holds all that another one does. */
 export function holdsAllOf({ files }: RoomSaves, file: string, other: string): boolean {
   const [own, last] = [other, file].map(hash => files.findLast(({ saved }) => saved === hash));

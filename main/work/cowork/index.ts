@@ -12,7 +12,13 @@ import { watchRooms } from "../../common/documents/index.ts";
 import { failedReply, worded } from "../../common/failures.ts";
 import { stringOf } from "../../common/loose-values.ts";
 import { shell } from "../../common/shell/state.ts";
-import { driveEntityOfPath, hasReplaced, isNewest, isOnDrive } from "../drive/index.ts";
+import {
+  driveEntityOfPath,
+  earlierFiles,
+  hasReplaced,
+  isNewest,
+  isOnDrive,
+} from "../drive/index.ts";
 import { gatewayHistory, isGatewayRoom } from "./gateway.ts";
 import { invite } from "./invite.ts";
 import { localCoworkServer, startLocalCoworkServer } from "./local-server.ts";
@@ -31,6 +37,7 @@ export function registerCoworkIpc(): void {
   answer("cowork:thay-ban-luu", (page, files) => hasReplaced(fileOf(page) ?? "", files));
   answer("cowork:ban-moi-nhat", page => isNewest(fileOf(page) ?? ""));
   answer("cowork:co-tren-drive", (page, files) => isOnDrive(fileOf(page) ?? "", files));
+  answer("cowork:ban-truoc", (page, known) => earlierFiles(fileOf(page) ?? "", known));
   answer("cowork:lich-su", async (_, room) => {
     if (!stringOf(room)) return null;
     if (isGatewayRoom(room)) return gatewayHistory(room);

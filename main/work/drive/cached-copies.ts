@@ -3,12 +3,13 @@ import { basename, dirname, join, relative, sep } from "node:path";
 import { z } from "zod";
 import { Emitter } from "../../../platform/signal.ts";
 import { baseName } from "../../common/base-name.ts";
-import { sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { type FileSource, sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../../common/json-file.ts";
 import { driveCacheFolder } from "../../common/save-locations.ts";
 import { currentAccount } from "../../common/session.ts";
 import { DriveError } from "./client/errors.ts";
 import type { DriveOpenReply } from "./client/records.ts";
+import { inStepName, keepInStep } from "./in-step.ts";
 
 /**
  * The copy of a Drive file on this computer, as it was when it was last in step with the site. Its record lies
@@ -59,7 +60,8 @@ export const lastSaveName = ".tavri-drive.saved";
 export const stepsName = ".tavri-drive.steps";
 
 /** Names that Windows keeps for devices, and those of the records beside a copy. */
-const reservedName = /^((con|prn|aux|nul|com\d|lpt\d)(\.|$)|\.tavri-drive\.(json|saved|steps)$)/i;
+const reservedName =
+  /^((con|prn|aux|nul|com\d|lpt\d)(\.|$)|\.tavri-drive\.(json|saved|steps|known)$)/i;
 
 /**
  * The name of a Drive file or folder as one path component on any system; fails for a name that is none, so
@@ -137,11 +139,11 @@ export async function* allCopies(): AsyncGenerator<CachedCopy> {
 /** A time that no version has: a copy that is based on it is behind whatever the site holds. */
 export const noVersion = "-";
 
-/** Notes that the file at this path is what the site holds. */
+/** Notes that the file at this path is what the site holds, and keeps that: what was sent, or what it holds now. */
 export async function rememberInStep(
   path: string,
   site: Pick<CachedCopy, "entity" | "user" | "account" | "version" | "fileModified" | "sha256">,
-  file?: { size: number; mtimeMs: number },
+  file?: Pick<FileSource, "size" | "mtimeMs"> & Partial<FileSource>,
 ): Promise<CachedCopy> {
   const { size, mtimeMs } = file ?? (await stat(path));
   const { entity, user, account = currentAccount(), version, fileModified, sha256 } = site;
@@ -159,6 +161,8 @@ export async function rememberInStep(
     unconfirmed: [],
   };
   await writeCopy(copy);
+  // On a full disk the one before is known to all too.
+  await keepInStep(path, file?.read && { size, read: file.read }).catch(() => {});
   return copy;
 }
 
@@ -194,7 +198,7 @@ export function isBehind(copy: CachedCopy, site: DriveOpenReply): boolean {
 export async function companionsOf(copy: CachedCopy): Promise<string[]> {
   const folder = dirname(copyPath(copy.entity, copy.name));
   const names = await readdir(folder);
-  const known = [copy.name, recordName, lastSaveName, stepsName];
+  const known = [copy.name, recordName, lastSaveName, stepsName, inStepName];
   return names
     .filter(name => !known.includes(name) && !name.endsWith(".tmp"))
     .map(name => join(folder, name));

@@ -8,6 +8,7 @@ import {
   noVersion,
   rememberInStep,
 } from "./cached-copies.ts";
+import { forgetInStep } from "./in-step.ts";
 import { tellForSure } from "./notices.ts";
 import { isInTab } from "./open-files.ts";
 
@@ -43,4 +44,5 @@ export async function giveUpCopy(copy: CachedCopy): Promise<void> {
   const file = await stat(path);
   if (file.size) await keepAside(copy);
   await rememberInStep(path, { ...copy, fileModified: noVersion, sha256: null }, file);
+  await forgetInStep(path);
 }

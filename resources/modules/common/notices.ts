@@ -6,6 +6,8 @@ import { Store, useStore } from "./store.ts";
 export interface PageNotice {
   readonly kind: "problem" | "note" | "work";
   readonly text: string;
+  /** What can be done about it. */
+  readonly action?: { readonly label: string; run(): void } | undefined;
 }
 
 const line = new Store<{ notice?: PageNotice | undefined }>({});
@@ -17,7 +19,7 @@ function show(notice: PageNotice | undefined): void {
 export const notices = {
   /** Stays until the user closes it or something else is told. */
   problem: (text: string) => show({ kind: "problem", text }),
-  note: (text: string) => show({ kind: "note", text }),
+  note: (text: string, action?: PageNotice["action"]) => show({ kind: "note", text, action }),
   /** Takes away whatever is shown, or only a notice of the given kind. */
   clear(kind?: PageNotice["kind"]): void {
     if (!kind || line.now.notice?.kind === kind) show(undefined);

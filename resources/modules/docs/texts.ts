@@ -189,6 +189,11 @@ export const texts = textsOf({
     "Có chữ không còn chỗ trong bản chung. Bản còn đủ những chữ ấy nằm ở {path}",
     "Some words have no place in the shared text any more. The text that has them is in {path}",
   ],
+  doubled: [
+    "Bạn và người khác đã cùng sửa {count} đoạn khi mỗi người làm riêng. Cả hai bản đều được giữ: bản của bạn nằm ngay dưới.",
+    "You and others changed {count} paragraphs while apart. Both versions are kept: yours stand right below.",
+  ],
+  showDoubled: ["Xem", "Show"],
   reopenBeforeJoining: [
     "bản của bạn đã cũ. Hãy đóng rồi mở lại tệp từ Drive.",
     "your copy is older. Close it and open it from Drive again.",

@@ -7,6 +7,7 @@ import type {
 } from "../../../../bridge/records/cowork-room.ts";
 import { type FailureCode, worded } from "../../../../main/common/failures.ts";
 import {
+  filesBefore,
   filesWithAll,
   markOfBeginning,
   markOfSave,
@@ -240,6 +241,7 @@ export class RoomClient {
         version,
         cid: this.cid,
         isFirst,
+        files: filesBefore(this.#saves),
         isSaved: saved.length > 0,
         isReplaced: isFirst && saved.length > 0 && (await this.#options.hasReplaced(saved)),
         isAnew: log.some(isReplacement),

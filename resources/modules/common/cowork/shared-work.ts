@@ -12,6 +12,8 @@ export interface RoomStart {
   readonly cid: string;
   /** Nobody else is there: what the room holds is left from an earlier meeting. */
   readonly isFirst: boolean;
+  /** The files, by SHA-256, that were saved on the way to it. */
+  readonly files: readonly string[];
   /** All that it holds is in a file that somebody has saved. */
   readonly isSaved: boolean;
   /** And the page's own file has taken that one's place: an earlier version was put back. */

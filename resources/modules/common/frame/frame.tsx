@@ -160,15 +160,24 @@ function useKeys(entries: readonly Entry[]): void {
 function NoticeLine() {
   const notice = useNotice();
   if (!notice) return null;
+  const { action } = notice;
+  // The keyboard stays in the document.
+  const onMouseDown = (event: React.MouseEvent) => event.preventDefault();
   const close = (
-    <IconButton
-      small
-      icon="close"
-      label={texts.close}
-      // The keyboard stays in the document.
-      onMouseDown={event => event.preventDefault()}
-      onClick={() => notices.clear()}
-    />
+    <>
+      {action && (
+        <Button small onMouseDown={onMouseDown} onClick={action.run}>
+          {action.label}
+        </Button>
+      )}
+      <IconButton
+        small
+        icon="close"
+        label={texts.close}
+        onMouseDown={onMouseDown}
+        onClick={() => notices.clear()}
+      />
+    </>
   );
   return (
     <Notice

@@ -1,6 +1,6 @@
 /** What a document says that another one does not, also when the two were read from different files. */
 import type { Node } from "prosemirror-model";
-import { ReplaceStep, StepMap, type Transform } from "prosemirror-transform";
+import { StepMap } from "prosemirror-transform";
 import { base64Of } from "../../../../main/common/base64.ts";
 import { commonPlaces } from "../../../../main/common/differences.ts";
 import { nodes, rPrOf } from "../model/schema.ts";
@@ -75,38 +75,6 @@ export function saysMore(one: Node, other: Node): boolean {
   );
 }
 
-/**
- * The latest state of a room that has nothing which a text lacks. Those before it may have more: words are typed letter
- * by letter, and mended. Letters alone tell most texts apart in no time.
- */
-export function latestWithin(own: Node, states: readonly Node[]): Node | undefined {
-  const text = own.textContent;
-  let at = states.findLastIndex(
-    state => hasLetters(text, state.textContent) && !saysMore(state, own),
-  );
-  // Whoever has begun a paragraph there wants it for words of her own.
-  for (
-    let before = states[at - 1];
-    before && saysAsMuch(before, states[at]);
-    before = states[at - 1]
-  )
-    at--;
-  return states[at];
-}
-
-const saysAsMuch = (before: Node, state: Node | undefined) =>
-  state?.textContent === before.textContent && !saysMore(state, before);
-
-/** Whether a text has the letters of another one, in their order. */
-function hasLetters(text: string, other: string): boolean {
-  let end = 0;
-  for (const letter of other.replace(/\s+/g, "")) {
-    end = text.indexOf(letter, end) + 1;
-    if (end === 0) return false;
-  }
-  return true;
-}
-
 function hasContent(doc: Node, from: number, to: number): boolean {
   let found = false;
   doc.nodesBetween(from, to, (node, pos) => {
@@ -114,35 +82,6 @@ function hasContent(doc: Node, from: number, to: number): boolean {
     else found ||= node.type === nodes.object || node.type === nodes.kept;
   });
   return found;
-}
-
-/**
- * Makes in a text the changes by which `before` has become `own`; or only its additions, where it is not sure that
- * the text has ever been like `before`. False when some of its words find no place, since others have rewritten or
- * deleted what stood there.
- */
-export function addChanges(
-  text: Transform,
-  before: Node,
-  own: Node,
-  what: "all" | "additions" = "all",
-): boolean {
-  const theirs = changesBetween(before, text.doc);
-  const map = mapOf(theirs);
-  let isWhole = true;
-  for (const { from, to, otherFrom, otherTo } of changesBetween(before, own).reverse()) {
-    const isTaken =
-      theirs.some(other => from < other.to && other.from < to) ||
-      (what === "additions" && hasContent(before, from, to));
-    try {
-      if (isTaken) throw new Error("rewritten");
-      const slice = own.slice(otherFrom, otherTo);
-      text.step(new ReplaceStep(map.map(from, 1), map.map(to, from === to ? 1 : -1), slice));
-    } catch {
-      isWhole &&= !hasContent(own, otherFrom, otherTo);
-    }
-  }
-  return isWhole;
 }
 
 /** Where the places of a document are in another one. */

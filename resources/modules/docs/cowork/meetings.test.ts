@@ -12,6 +12,7 @@ import {
 import { Step } from "prosemirror-transform";
 import { SaxesParser } from "saxes";
 import { expect, test, vi } from "vitest";
+import type { EarlierFile } from "../../../../bridge/records/cowork.ts";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
 import { holdsAllOf } from "../../../../main/common/room-saves.ts";
 import { p, pngUrl, say, smallDocx, w } from "../../../../main/docx/testing.ts";
@@ -24,7 +25,11 @@ import { sharedDocument } from "./shared-document.ts";
 
 /** What Drive holds, and what was put among somebody's documents. */
 const files = vi.hoisted(() => {
-  const files = { drive: new Map<string, Uint8Array>(), kept: [] as Uint8Array[] };
+  const files = {
+    drive: new Map<string, Uint8Array>(),
+    kept: [] as Uint8Array[],
+    earlier: [] as EarlierFile[],
+  };
   const answer = { ok: true, passwordIntentPending: false };
   const document = {
     isUntitled: async () => false,
@@ -38,7 +43,8 @@ const files = vi.hoisted(() => {
       return { ok: true, path: name };
     },
   };
-  Object.assign(globalThis, { tavri: { language: async () => "vi", document } });
+  const cowork = { earlierFiles: async () => files.earlier };
+  Object.assign(globalThis, { tavri: { language: async () => "vi", document, cowork } });
   return files;
 });
 
@@ -175,6 +181,7 @@ class Writer extends Person {
 
   async opens(): Promise<void> {
     const data = files.drive.get(this.room) as Uint8Array;
+    files.earlier = [];
     this.#opened = data;
     const { doc, source } = await readSource(data);
     this.#text = new Text(source, doc);
@@ -193,7 +200,9 @@ class Writer extends Person {
   async opensCopy(): Promise<void> {
     const newest = files.drive.get(this.room) as Uint8Array;
     files.drive.set(this.room, this.#copy as Uint8Array);
+    const inStep = { hash: "hash", data: this.#opened };
     await this.opens();
+    files.earlier = [inStep];
     files.drive.set(this.room, newest);
     this.#isOld = true;
   }
@@ -379,6 +388,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "lan opens. lan joins. lan writes a. lan saves. lan leaves. minh opens. minh writes b 2. minh savesHere. lan opens. lan joins. lan writes c. lan saves. lan leaves. minh opensCopy. minh joins. lan opens. lan joins.",
     "một a c | hai b | ba",
   ],
+  [
+    "a guest has changed for a day what the others have changed, deleted and left alone",
+    "lan opens. lan joins. lan writes a. lan saves. lan leaves. minh opens. minh writes b. minh writes d 2. minh savesHere. lan opens. lan joins. lan writes c. lan deletes 3. lan saves. lan leaves. minh opensCopy. minh joins. minh saves. lan opens. lan joins.",
+    "một a c | một a b | hai d",
+  ],
   ...Object.keys(forgedTexts).map((what): [string, string, string] => [
     `a program of a guest's own gives another text for the room's (${what}) while the owner has unsaved words`,
     `lan opens. lan joins. lan writes a. lan leaves. lan writes c 2. minh gives ${what}. lan joins. lan writes d 3. an opens. an joins. an writes e.`,
@@ -392,8 +406,7 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
   [
     "the one who comes in first cannot read the room's text, and somebody else returns who has it",
     "an opens. an joins. an writes b. an drops. minh gives nothing. lan opens. lan writes a 2. lan joins. an returns. an writes e 3.",
-    "một | hai a | ba e",
-    "một b | hai | ba",
+    "một b | hai a | ba e",
   ],
 ];
 

@@ -14,7 +14,12 @@ import type { Source } from "../model/source.ts";
 import { leaveOutLostParts } from "../saving/lost-parts.ts";
 import { texts } from "../texts.ts";
 import { agreedSteps, agreedText } from "./agreed.ts";
-import { addChanges, latestWithin, placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
+import { bringing } from "./brought.ts";
+import { placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
+import { tellOfDoubled } from "./doubled.ts";
+import { earlierTexts } from "./earlier.ts";
+import { merged } from "./merging.ts";
+import { stepsTo } from "./steps.ts";
 
 /** The plugin only needs to know its own steps from those of the others. */
 const [OWN, OTHER] = ["own", "other"];
@@ -37,19 +42,14 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   /**
    * Brings two texts together that may have gone on without each other.
    *
-   * The member knows her own text, what her file has held since it was opened (`file.states`), and what she last had in
-   * common with a room (`lastShared`). The room knows its text after each commit since its base, and with the base the
-   * `past`: a mark of the meeting, and the readings of texts that files have held on the way there.
+   * The member knows her own text, what her file has held (`file.states` and `earlierTexts`), and what she last had in common with a room
+   * (`lastShared`). The room knows its text after each commit since its base, with the base the `past`: a mark of the
+   * meeting, and the readings of texts that files have held on the way there; and which files were saved in it.
    *
    * Whoever was here on this visit and whose last text the room still has is only told what came since. Otherwise the
-   * two texts are merged, and what decides is the latest text that both have known, their ancestor:
-   *
-   * - With an ancestor it is a three-way merge: the room's text, with all that she has changed since. Where both have
-   *   rewritten one place the room's words stand, and a copy of her document is kept.
-   * - Without one, when nobody else is there, the room's text is in a saved file and hers is the newest one, her file
-   *   wins: it has gone on since they left, or an earlier version was put back.
-   * - Without one, while others are there, or their words are in no file yet or in a newer one than hers, nothing of the
-   *   room's is deleted. Her text adds what it has more, and where that finds no place a copy of it is kept.
+   * two texts are merged by whole blocks (`merged`), and what decides is the latest text that both have known, their
+   * ancestor. Without one nothing is deleted; but when nobody else is there, the room's text is in a saved file and hers is
+   * the newest one, her file wins: it has gone on since they left, or an earlier version was put back.
    *
    * A base that nobody can read gives way to the text of whoever comes in first. Of one that has taken such a place, the
    * `past` proves nothing.
@@ -75,14 +75,19 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     if (!hasAll && !(start.isFirst && (await start.isNewest())))
       throw worded(texts.reopenBeforeJoining);
     const last = lastShared.get(file);
+    const earlier = await earlierTexts(file);
     const all = [...file.states, own];
     if (last) all.splice(last.after, 0, last.doc);
-    const known = all.filter((doc, i) => doc === last?.doc || i >= all.length - MOST_STATES);
+    const known = [
+      ...earlier.keys(),
+      ...all.filter((doc, i) => doc === last?.doc || i >= all.length - MOST_STATES),
+    ];
     const readings = await Promise.all(known.map(readingOf));
     const shares = known.map(
       (doc, i) =>
         (doc === last?.doc && told[0] === last.meeting) ||
         told.includes(readings[i] ?? "") ||
+        start.files.includes(earlier.get(doc) ?? (doc === file.states[0] ? file.openedHash : "")) ||
         states.some(state => readAlike(state, doc)),
     );
     const common = known[shares.lastIndexOf(true)];
@@ -91,8 +96,10 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     const ancestor = isPutBack ? undefined : common;
     const isLatest =
       !ancestor && start.isFirst && start.isSaved && (start.isReplaced || (await start.isNewest()));
-    const { text, isWhole } = meeting(start, states, own, ancestor, isLatest);
-    if (!isWhole) await keep(own);
+    const { doc: wanted, doubled } = isLatest
+      ? { doc: own, doubled: [] }
+      : merged(ancestor, shared, own);
+    const text = stepsTo(await bringing(wanted, shared, editor.source), shared);
     // No file has it, and nobody else would ever come in.
     if (!hasAll) leaveOutLostParts(text, editor.source);
     // Typing goes on meanwhile.
@@ -112,6 +119,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     if (from && to) tr.setSelection(TextSelection.between(from, to));
     view.dispatch(tr.setMeta("addToHistory", false));
     if (wasSaved && readAlike(own, editor.doc) && !bringsParts(editor.doc)) file.takeAsSaved();
+    if (doubled.length > 0) tellOfDoubled(editor, doubled);
     if (!ancestor && saysMore(shared, editor.doc)) return "anew";
     const hasBrought = wasSaved && file.isDirty() && saysMore(editor.doc, shared);
     return hasBrought ? "joined" : undefined;
@@ -180,26 +188,6 @@ function statesOf({ base, log }: RoomStart, own: Node): Node[] {
   const states = [base === null ? own : agreedText(base)];
   for (const { steps } of log) states.push(agreedSteps(states.at(-1) ?? own, steps).doc);
   return states;
-}
-
-/**
- * The room's text with what the page's own has and that one lacks; `isWhole`, unless some of it finds no place.
- * `ancestor`: the last text that both have known. `isLatest`: nobody is there, and the file has gone on since they left.
- */
-function meeting(
-  { isFirst }: RoomStart,
-  states: readonly Node[],
-  own: Node,
-  ancestor: Node | undefined,
-  isLatest: boolean,
-): { text: Transform; isWhole: boolean } {
-  const shared = states.at(-1) ?? own;
-  const text = new Transform(shared);
-  if (ancestor) return { text, isWhole: addChanges(text, ancestor, own) };
-  if (isLatest) return { text, isWhole: addChanges(text, shared, own) };
-  const origin = latestWithin(own, states) ?? (isFirst && states[0]);
-  if (!origin) return { text, isWhole: !saysMore(own, shared) };
-  return { text, isWhole: addChanges(text, origin, own, "additions") };
 }
 
 /** Of which texts a base was made, in a field that a document has no use for. */

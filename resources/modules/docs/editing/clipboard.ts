@@ -13,13 +13,10 @@ import {
 } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { isFileLink, isWebAddress, mayBeCopied } from "../../../../main/common/allowed-url.ts";
-import type { ArchiveEntry } from "../../../../main/common/archive/archive.ts";
-import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import { splitTabbed } from "../../../../main/common/delimited.ts";
 import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
 import { tagsOf } from "../../../../main/common/look-tags.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
-import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { heightOfRise } from "../../../../main/docx/text/rise.ts";
 import { hasCells, onlyTable } from "../../common/copied/content.ts";
 import { writeLetters } from "../../common/copied/letters.ts";
@@ -37,6 +34,7 @@ import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { cellAround, selectedRanges } from "./cells.ts";
 import { deleteSelected } from "./deleting.ts";
+import { pictureEntry, pictureUrl } from "./file-pictures.ts";
 import { marksAt, marksForLetters } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { insertInline, pictureNode, roomAt, roomInText, tableNode } from "./insert.ts";
@@ -378,29 +376,15 @@ function writeLabels(holder: Element, slice: Slice, labels: Labels): void {
   }
 }
 
-/** Fills in the pictures of the text, in formats that every document takes. */
-async function loadPictures({ context }: Source, pictures: Map<string, string>): Promise<void> {
+/** Fills in the pictures of the text. Whoever pastes one that is missing is told of it. */
+async function loadPictures(source: Source, pictures: Map<string, string>): Promise<void> {
   let size = 0;
-  const load = async (id: string, entry: ArchiveEntry) => {
-    const format = /\.(png|jpe?g|gif|emf|wmf)$/i.exec(entry.name)?.[1]?.toLowerCase();
-    const picture = format
-      ? { bytes: await entry.read(), format: format.replace("jpg", "jpeg") }
-      : await redrawnPicture(await context.pictures.loadImageByRel(context.rels, id));
-    if (picture) pictures.set(id, `data:image/${picture.format};base64,${base64Of(picture.bytes)}`);
-  };
-  const all = [...context.rels].map(([id, { type }]) => {
-    const path = type.endsWith("/image") ? relPartPath(context.rels, id) : undefined;
-    const entry = context.zip.entry(path ?? "");
-    size += entry?.size ?? 0;
-    // Whoever pastes one that is missing is told of it.
-    return entry && size <= MOST_PICTURES && load(id, entry);
+  const all = [...source.context.rels.keys()].map(async id => {
+    size += pictureEntry(source, id)?.size ?? 0;
+    const url = size <= MOST_PICTURES && (await pictureUrl(source, id));
+    if (url) pictures.set(id, url);
   });
   await Promise.allSettled(all);
-}
-
-async function redrawnPicture(url: string | undefined) {
-  const [, type = "", base64] = /^data:([^;]*);base64,(.+)$/s.exec(url ?? "") ?? [];
-  return base64 ? pictureOfFile(bytesOf(base64), type).catch(() => undefined) : undefined;
 }
 
 function caretAt(tr: Transaction, pos: number): Transaction {

@@ -17,6 +17,8 @@ export class DocumentFile {
   readonly editor: Editor;
   /** What components go by: they hear of its changes. */
   readonly state: Store<{ readonly path: string | null; readonly isLoading: boolean }>;
+  /** SHA-256 of the file in which the first of them was read; empty when something else is shown, as after a recovery. */
+  readonly openedHash: string;
   /** What a new document was called by whoever made it. */
   title?: string;
   hasPassword: boolean;
@@ -35,6 +37,7 @@ export class DocumentFile {
     this.state = new Store({ path: opened?.path ?? null, isLoading: true });
     this.hasPassword = opened?.encrypted ?? false;
     this.#wasRecovered = opened?.recovered ?? false;
+    this.openedHash = (!this.#wasRecovered && opened?.hash) || "";
   }
 
   get path(): string | null {

@@ -1,0 +1,210 @@
+/**
+ * Two texts that have gone on without each other, merged by whole blocks. What only one of them has changed, moved or
+ * deleted is as that one has it. A paragraph that both have changed stands twice, unless one version has all of the
+ * other; what one has deleted and the other changed stays. So no word is lost, and no two are run together.
+ */
+import { Fragment, type Node } from "prosemirror-model";
+import { FILLER, nodes, schema } from "../model/schema.ts";
+import {
+  areSimilar,
+  isBlank,
+  lookOf,
+  originsIn,
+  propertiesOf,
+  saysAllOf,
+  sayTheSame,
+  wordsInBoth,
+} from "./wording.ts";
+
+export interface Merged {
+  readonly doc: Node;
+  /** Where the second versions of paragraphs stand that both have changed. */
+  readonly doubled: readonly number[];
+}
+
+/** `before`: the last text that both have known. Without one nothing counts as deleted. */
+export function merged(before: Node | undefined, shared: Node, own: Node): Merged {
+  const doubled = new Set<Node>();
+  const [theirs, hers] = [shared, own].map(blocksOf) as [Node[], Node[]];
+  const blocks = mergedBlocks(
+    before ? blocksOf(before) : inBoth(theirs, hers),
+    theirs,
+    hers,
+    doubled,
+  );
+  const doc = documentOf(blocks);
+  const places: number[] = [];
+  doc.descendants((node, pos) => void (doubled.has(node) && places.push(pos)));
+  return { doc, doubled: places };
+}
+
+/** All blocks in a row, each section's behind it without them. */
+const blocksOf = (doc: Node): Node[] =>
+  doc.children.flatMap(section => [...section.children, section.copy(Fragment.empty)]);
+
+function documentOf(blocks: readonly Node[]): Node {
+  const sections: Node[] = [];
+  let inside: Node[] = [];
+  const lastEnd = blocks.findLast(({ type }) => type === nodes.section);
+  for (const block of blocks) {
+    if (block.type !== nodes.section) inside.push(block);
+    else if (block !== lastEnd && inside.length > 0) {
+      sections.push(block.copy(Fragment.from(inside)));
+      inside = [];
+    }
+  }
+  const last = lastEnd ?? nodes.section.create();
+  return nodes.doc.create(null, [...sections, last.copy(Fragment.from(filled(inside)))]);
+}
+
+const filled = (blocks: Node[]): Node[] =>
+  blocks.length > 0 ? blocks : [nodes.paragraph.create({ at: FILLER })];
+
+/** What one block of the others' text has become. Blocks that only she has stand in places of their own. */
+interface Place {
+  readonly blocks: readonly Node[];
+  readonly isNew: boolean;
+}
+
+function mergedBlocks(
+  before: readonly Node[],
+  shared: readonly Node[],
+  own: readonly Node[],
+  doubled: Set<Node>,
+): Node[] {
+  const [theirOrigins, ownOrigins] = [originsIn(before, shared), originsIn(before, own)];
+  const isChanged = (block: Node | undefined, place: number | undefined) =>
+    block !== undefined && (place === undefined || !sayTheSame(block, before[place] as Node));
+  const inShared = new Map(Array.from(theirOrigins, ([at, { place }]) => [place, at]));
+  const inOwn = new Map(Array.from(ownOrigins, ([at, { place }]) => [place, at]));
+
+  /** What both have written alike, as when she comes with the same text again. */
+  const written = new Map<number, number>();
+  for (const [at, { place }] of originsIn(shared, own))
+    if (
+      !isBlank(own[at] as Node) &&
+      sayTheSame(own[at] as Node, shared[place] as Node) &&
+      isChanged(own[at], ownOrigins.get(at)?.place) &&
+      isChanged(shared[place], theirOrigins.get(place)?.place)
+    )
+      written.set(at, place);
+
+  const writtenBy = new Map(Array.from(written, ([at, place]) => [place, at]));
+  /** Whether two blocks of one origin are also meant as one, and neither as what the other side has written elsewhere. */
+  const areOne = (ownAt: number, at: number) =>
+    (written.get(ownAt) ?? at) === at && (writtenBy.get(at) ?? ownAt) === ownAt;
+
+  const places = shared.map((block, at): Place => {
+    const origin = theirOrigins.get(at)?.place;
+    if (origin === undefined) return { blocks: [block], isNew: true };
+    const ownAt = inOwn.get(origin);
+    const blocks =
+      ownAt !== undefined && areOne(ownAt, at)
+        ? versionsOf(before[origin] as Node, block, own[ownAt] as Node, doubled)
+        : isChanged(block, origin)
+          ? [block]
+          : [];
+    return { blocks, isNew: false };
+  });
+
+  const order = [...places];
+  let last: Place | undefined;
+  const putNext = (place: Place) => {
+    let next = last ? order.indexOf(last) + 1 : 0;
+    while (order[next]?.isNew) next++;
+    order.splice(next, 0, place);
+  };
+  for (const [at, block] of own.entries()) {
+    const origin = ownOrigins.get(at);
+    const theirs = written.get(at) ?? (origin && inShared.get(origin.place));
+    let place =
+      theirs !== undefined && (written.has(at) || areOne(at, theirs)) ? places[theirs] : undefined;
+    if (place && origin?.isMoved && !theirOrigins.get(theirs as number)?.isMoved) {
+      order.splice(order.indexOf(place), 1);
+      putNext(place);
+    } else if (!place) {
+      if (!isChanged(block, origin?.place)) continue;
+      place = { blocks: [block], isNew: false };
+      putNext(place);
+    }
+    last = place;
+  }
+  return order.flatMap(({ blocks }) => blocks);
+}
+
+/** A block that both texts still have: as one of them has it, both together, or both versions. */
+function versionsOf(before: Node, shared: Node, own: Node, doubled: Set<Node>): Node[] {
+  if (lookOf(shared) === lookOf(own)) return [shared];
+  if (haveLikeParts(before, shared, own)) return withParts(before, shared, own, doubled);
+  const [isTheirs, isHers] = [shared, own].map(block => !sayTheSame(block, before));
+  if (isTheirs && isHers && !sayTheSame(shared, own)) {
+    const [longer, shorter] = saysAllOf(own, shared) ? [own, shared] : [shared, own];
+    if (saysAllOf(longer, shorter) && saysAllOf(shorter, before))
+      return [withLaterLook(longer, before, shared, own)];
+    doubled.add(own);
+    return [shared, own];
+  }
+  const isOwn = isHers || (!isTheirs && lookOf(own) !== lookOf(before));
+  return [withLaterLook(isOwn ? own : shared, before, shared, own)];
+}
+
+/** Whether blocks are tables of as many columns, rows of as many cells, or cells. */
+function haveLikeParts(...blocks: readonly Node[]): boolean {
+  const [first] = blocks;
+  if (first?.type === nodes.cell) return true;
+  const widthOf = (block: Node) =>
+    block.type === nodes.row
+      ? block.childCount
+      : Math.max(...block.children.map(({ childCount }) => childCount));
+  return (
+    (first?.type === nodes.row || first?.type === nodes.table) &&
+    new Set(blocks.map(widthOf)).size === 1
+  );
+}
+
+function withParts(before: Node, shared: Node, own: Node, doubled: Set<Node>): Node[] {
+  const parts =
+    shared.type === nodes.row
+      ? shared.children.flatMap((cell, at) =>
+          versionsOf(before.child(at), cell, own.child(at), doubled),
+        )
+      : mergedBlocks(before.children, shared.children, own.children, doubled);
+  if (shared.type === nodes.table && parts.length === 0) return [];
+  const content = shared.type === nodes.cell ? filled(parts) : parts;
+  return [withLaterLook(shared.copy(Fragment.from(content)), before, shared, own)];
+}
+
+/** A version of a block with the properties that she has given it, or else those that the others have. */
+function withLaterLook(version: Node, before: Node, shared: Node, own: Node): Node {
+  const isHers = propertiesOf(own)[0]?.[1] !== propertiesOf(before)[0]?.[1];
+  const later = propertiesOf(isHers ? own : shared);
+  if (later[0]?.[1] === propertiesOf(version)[0]?.[1]) return version;
+  const attrs = { ...version.attrs, ...Object.fromEntries(later) };
+  return version.type.create(attrs, version.content);
+}
+
+/** Stands for the text from which two have come that is not known. */
+function inBoth(shared: readonly Node[], own: readonly Node[]): Node[] {
+  const common = Array.from(originsIn(shared, own), ([at, { place }]) => ({
+    place,
+    block: commonPart(shared[place] as Node, own[at] as Node),
+  }));
+  return common.sort((a, b) => a.place - b.place).flatMap(({ block }) => block ?? []);
+}
+
+function commonPart(shared: Node, own: Node): Node | undefined {
+  if (sayTheSame(shared, own)) return own;
+  if (own.type === nodes.cell)
+    return own.copy(Fragment.from(inBoth(shared.children, own.children)));
+  if (!areSimilar(shared, own)) return undefined;
+  if (own.type === nodes.paragraph) {
+    const words = wordsInBoth(shared, own);
+    return own.copy(Fragment.from(words ? schema.text(words) : null));
+  }
+  if (!haveLikeParts(shared, own)) return undefined;
+  const parts =
+    own.type === nodes.row
+      ? own.children.flatMap((cell, at) => commonPart(shared.child(at), cell) ?? [])
+      : inBoth(shared.children, own.children);
+  return own.copy(Fragment.from(parts));
+}
