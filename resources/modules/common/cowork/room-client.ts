@@ -250,7 +250,7 @@ export class RoomClient {
       });
       if (begun === "later" || (begun === "unreadable" && !isFirst)) return this.#startOver();
       this.#hasBegunAnew = begun === "unreadable";
-      if (begun === "anew") this.#marks.push(markOfBeginning);
+      if (begun === "anew" || this.#hasBegunAnew) this.#marks.push(markOfBeginning);
       this.#isToSave = begun === "joined";
     }
     if (this.#state === "outside") return;

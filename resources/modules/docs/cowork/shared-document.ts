@@ -42,14 +42,14 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   /**
    * Brings two texts together that may have gone on without each other.
    *
-   * The member knows her own text, what her file has held (`file.states` and `earlierTexts`), and what she last had in common with a room
-   * (`lastShared`). The room knows its text after each commit since its base, with the base the `past`: a mark of the
-   * meeting, and the readings of texts that files have held on the way there; and which files were saved in it.
+   * The member knows her own text, what her file has held (`file.states`, `earlierTexts`), and what she last had in common
+   * with a room (`lastShared`). The room knows its text after each commit since its base, which files were saved in it, and
+   * with the base the `past`: a mark of the meeting, and the readings of texts that files have held on the way there.
    *
    * Whoever was here on this visit and whose last text the room still has is only told what came since. Otherwise the
-   * two texts are merged by whole blocks (`merged`), and what decides is the latest text that both have known, their
-   * ancestor. Without one nothing is deleted; but when nobody else is there, the room's text is in a saved file and hers is
-   * the newest one, her file wins: it has gone on since they left, or an earlier version was put back.
+   * two texts are merged by whole blocks, and what decides is the latest text that both have known, their ancestor.
+   * Without one nothing is deleted; but when nobody else is there, the room's text is in a saved file and hers is the
+   * newest one, her file wins: it has gone on since they left, or an earlier version was put back.
    *
    * A base that nobody can read gives way to the text of whoever comes in first. Of one that has taken such a place, the
    * `past` proves nothing.
