@@ -71,9 +71,9 @@ function pupilsAround(place: Place, line: Line): (Rows & { pattern: Pattern }) |
   const { pattern } = found;
   const above = numbers(found.start, line.row - 1).map(place.lines.at);
   const isOther = above.length
-    ? closes(place, pattern, new Tally(above), line)
-    : found.end === found.start && (saysTotal(pattern, line) || isFact(place.lines, found));
-  return isOther ? undefined : found;
+    ? closesList(pattern, new Tally(above), line)
+    : saysTotal(pattern, line) || isFact(place.lines, found);
+  return isOther && found.end === line.row ? undefined : found;
 }
 
 function nearestPupils(place: Place, row: number, by: 1 | -1): Rows | undefined {
@@ -229,8 +229,7 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
     const isHeading =
       numbersColumns(line, pattern.columns) ||
       (countsAcross(line) && !isEntry(pattern, line) && !isRegular(pattern, above));
-    const isTotal = saysTotal(pattern, line) && !saysTotal(pattern, lines.at(row));
-    if (!isOneMore || isHeading || isTotal || readerOf(place, line)) break;
+    if (!isOneMore || isHeading || readerOf(place, line)) break;
     start = line.row;
   }
   return start;
@@ -285,13 +284,6 @@ function isBelowNames(place: Place, pattern: Pattern, line: Line): boolean {
   return false;
 }
 
-function closes(place: Place, pattern: Pattern, above: Tally, line: Line): boolean {
-  return closesList(pattern, above, line, () => {
-    const next = nextTo(place, line.row, 1);
-    return !next || !isAlike(place.lines, pattern, next);
-  });
-}
-
 function lastRow(
   place: Place,
   pattern: Pattern,
@@ -302,15 +294,18 @@ function lastRow(
   // What stands below a single row may be the headings of which that is a fact.
   const isSure = pattern.rows.length > 1 || !!place.read?.isExact;
   let last = end;
+  const closing: Line[] = [];
   for (const line of linesFrom(place, end, 1)) {
     const isOneMore =
       !isApart(place, pattern, line, 1) &&
       (isAlike(place.lines, pattern, line) || (isSure && mayBeAbsent(place, pattern, line))) &&
       !isNextClass(line) &&
-      !closes(place, pattern, above, line) &&
       !readerOf(place, line);
     if (!isOneMore) break;
-    above.add(line);
+    closing.push(line);
+    if (closesList(pattern, above, line)) continue;
+    // "Tổng vệ sinh" is one of the list where others follow.
+    for (const other of closing.splice(0)) above.add(other);
     last = line.row;
   }
   return last;
@@ -419,7 +414,7 @@ function allGroups(
   const above = new Tally(numbers(group.start, group.end).map(place.lines.at));
   for (const line of linesFrom(place, end, 1)) {
     if (isNextClass(line) || readerOf(place, line)) break;
-    const isTotal = closes(place, pattern, above, line);
+    const isTotal = closesList(pattern, above, line);
     if (isFullRow(place, pattern, line) && !isTotal) end = line.row;
     else if (!parts(place, pattern, line) && !isTotal) break;
     else if (!saysWords(line)) totals.push(line.row);

@@ -79,16 +79,8 @@ const nothing = {
   min: Number.POSITIVE_INFINITY,
 };
 
-/**
- * Whether a row right below a list tells of the list, or of nobody. `above`: the rows of the list. `isLast`: no more of
- * them follow.
- */
-export function closesList(
-  pattern: Pattern,
-  above: Tally,
-  line: Line,
-  isLast: () => boolean,
-): boolean {
+/** Whether a row right below a list tells of the list, or of nobody, if no more rows of the list follow. */
+export function closesList(pattern: Pattern, above: Tally, line: Line): boolean {
   // "Người lập | Hiệu trưởng"
   if (line.entries.every(({ value }) => notes.test(String(value ?? "").trim()))) return true;
   const isCounted = (entry: Entry) =>
@@ -110,9 +102,7 @@ export function closesList(
   const addends = found.map(entry => above.addends(entry));
   const kinds = (Object.keys(statistics) as Statistic[]).filter(one => statistics[one].test(label));
   if (kinds.some(kind => found.every(entry => above.isStatistic(kind, entry)))) return true;
-  if (addends.includes(-1)) return false;
-  if (addends.length > 1) return Math.max(...addends) > 1;
-  return Math.max(...addends) > 2 && isLast();
+  return !addends.includes(-1) && Math.max(...addends) > (addends.length > 1 ? 1 : 2);
 }
 
 /** Whether a row of a list calls itself a total. */

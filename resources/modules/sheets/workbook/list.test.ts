@@ -4,7 +4,7 @@ import { isFilled } from "./cells.ts";
 import { newChart } from "./charts.ts";
 import { headed, listAt, runningColumns } from "./list.ts";
 import { type Book, type CellRange, type Sheet, withLayout } from "./model.ts";
-import { placesIn, rangeBetween } from "./ranges.ts";
+import { numbers, placesIn, rangeBetween } from "./ranges.ts";
 import { bookOfRows, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
@@ -132,6 +132,18 @@ test.each<[string, string, string, string[]?]>([
   const { endRow } = range(expected);
   const found = listIn(sheet, { ...range("B1"), startRow: endRow, endRow });
   expect(compactRangeRef(headed(found))).toBe(expected);
+});
+
+test.each([
+  "Việc | Chi\nVở | 9\nTổng vệ sinh | 5\nBút | 4\nTổng kết năm học | 7\nQuà | 3",
+  "Việc | Chi\nTổng vệ sinh | 5\nVở | 9\nBút | 4\nTổng số quà | 18\nQuà | 3",
+  "Việc | Chi | Còn\nVở | 9 | 9\nTổng | 5 | 1\nCao nhất | 9 | 9\nKhá | 7 | 5\nQuà | 3 | 5",
+  "Việc | Chi\nTổng vệ sinh | =2*5\nTổng kết | =3*5\nVở | =9*5\nTổng số quà | =1*5\nQuà | =8*5",
+])("no word ends a list in its middle, from whichever row: %s", async rows => {
+  const sheet = await sheetOf(rows);
+  const found = numbers(1, 5).map(row => listIn(sheet, rangeBetween({ row, column: 0 })));
+  const ranges = new Set(found.map(list => compactRangeRef(list.rows)));
+  expect([...ranges]).toEqual([rows.includes("Còn") ? "A2:C6" : "A2:B6"]);
 });
 
 test("a remark behind empty columns is of the list in whose rows it stands", async () => {
