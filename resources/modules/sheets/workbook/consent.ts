@@ -4,11 +4,11 @@ import type { Book } from "./model.ts";
 
 const questions = textsOf({
   readsRow: [
-    "{count} công thức đọc hàng này, như {user}, và sẽ hiện #REF!.",
+    "{count} công thức đọc hàng này, như {user}, và sẽ hiện #REF!",
     "Formulas read this row, and would show #REF!: {count}, such as {user}.",
   ],
   readsColumn: [
-    "{count} công thức đọc cột này, như {user}, và sẽ hiện #REF!.",
+    "{count} công thức đọc cột này, như {user}, và sẽ hiện #REF!",
     "Formulas read this column, and would show #REF!: {count}, such as {user}.",
   ],
   takesBeside: [

@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { inputAt } from "./cell-texts.ts";
 import { Question } from "./consent.ts";
-import type { Book, Sheet } from "./model.ts";
+import { type Book, type Layout, type Sheet, withLayout, withSheet } from "./model.ts";
 import { removeLines } from "./structure.ts";
-import { at, bookOfRows, openBook } from "./testing.ts";
+import { at, bookOfRows, cellsOf, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };
@@ -64,10 +64,11 @@ test.each<[what: string, rows: string, row: number, reads: Record<string, string
     statistic,
     4,
     { B2: "=SUM(B3:B5)", C4: "=B4/B$2", B6: "=#REF!/B2", C6: "=B3/B2" },
-    "1 công thức đọc hàng này, như B7, và sẽ hiện #REF!.",
+    "1 công thức đọc hàng này, như B7, và sẽ hiện #REF!",
   ],
   ["a sum of nobody", "Tên | 5\n Tổng | =SUM(B1)", 1, { B1: "=SUM(#REF!)" }, "như B2"],
   ["one step after another", steps, 2, { B2: "=#REF!*5%" }, "như B3"],
+  ["a sum of the two above", "1\n 1\n =A1+A2\n =A2+A3\n =A3+A4", 4, { A4: "=A3+#REF!" }, "như A5"],
   ["a typed opening balance", cashBook, 2, { C2: "=#REF!+A2-B2", C3: "=C2+A3-B3" }, "như C3"],
   ["the years after the first", "2024\n =A1+1\n =A2+1", 1, { A1: "=#REF!+1" }, "như A2"],
   ["a balance far below", `${cashBook}\n\n Quỹ | =C6`, 6, { C6: "=C5", B8: "=#REF!" }, "như B9"],
@@ -79,17 +80,7 @@ test.each<[what: string, rows: string, row: number, reads: Record<string, string
 
 const lists = () =>
   openBook(host, {
-    Lop: {
-      A1: "Tên",
-      B1: "TB",
-      A2: "An",
-      B2: 8,
-      A3: "Bình",
-      B3: 5,
-      A4: "Chi",
-      B4: 6,
-      B5: "=MAX(B2:B4)",
-    },
+    Lop: cellsOf("Tên | TB\n An | 8\n Bình | 5\n Chi | 6\n | =MAX(B2:B4)"),
     "Cả năm": {
       ...{ A2: "=Lop!A2", A3: "=Lop!A3", A4: "=Lop!A4", C3: '=IF(Lop!A3="",0,Lop!B3)' },
       ...{ B6: "=COUNTA(A2:A4)", C6: "=SUM(Lop!B2:B4)", D6: "=Lop!B5" },
@@ -120,4 +111,21 @@ test.each<
   );
   expect(shows(book, Object.keys(reads).join(" "), 1)).toEqual(Object.values(reads));
   expect(question).toContain(asked);
+});
+
+const ranges = [range("D2:D9")];
+const ruled = [{ ranges, formulas: ["$B$3"] }] as unknown as Layout["rules"] &
+  Layout["validations"];
+const series = [{ name: "Điểm", valuesRef: "Lop!$B$3:$B$3" }];
+const anchor = { fromRow: 4, fromColumn: 4, toRow: 9, toColumn: 9 };
+
+test.each<[who: string, layout: Partial<Layout>, names?: Record<string, string>]>([
+  ["Tên “Nhì”", {}, { Nhì: "Lop!$B$3" }],
+  ["Giới hạn nhập ở D2", { validations: ruled }],
+  ["Định dạng có điều kiện ở D2", { rules: ruled }],
+  ["Biểu đồ “Xếp loại”", { visuals: [{ anchor, chart: { title: "Xếp loại", series } } as never] }],
+])("%s keeps its cells from being deleted", async (who, layout, names) => {
+  const book = await openBook(host, { Lop: cellsOf("Tên | TB\n An | 8\n Bình | 5") }, names);
+  const used = withSheet(book, withLayout(sheetOf(book), layout));
+  expect(() => without(used, 3)).toThrow(`${who} đang dùng các ô này`);
 });

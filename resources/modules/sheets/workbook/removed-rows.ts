@@ -45,11 +45,13 @@ export function areAlike(sheet: Sheet, column: number, above: number, below: num
   return !!one && !!other && translateFormula(one, below - above, 0) === other;
 }
 
-/** Whether a cell reads the one right above it. */
-export const goesOn = (sheet: Sheet, row: number, column: number) =>
-  readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).some(
-    read => read.row.index === row - 1 && !read.row.fixed && read.columns === `${column}`,
+/** Whether a cell reads the one right above it, and no other of its column. */
+export function goesOn(sheet: Sheet, row: number, column: number): boolean {
+  const own = readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).filter(
+    read => !read.row.fixed && read.columns === `${column}`,
   );
+  return own.length > 0 && own.every(read => read.row.index === row - 1);
+}
 
 /**
  * What a cell holds that becomes the first of its column: the number 1, or the formula of the first for its own row. Nothing

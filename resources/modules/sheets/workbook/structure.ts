@@ -229,10 +229,10 @@ function nameBefore(
       if (shift.deleted && before[axis] >= shift.deleted.start) before[axis] -= shift.delta;
     return before;
   };
-  return nameOfUser(
-    undefined,
-    user.kind ? { ...user, place: user.place && placeBefore(user.place) } : placeBefore(user),
-  );
+  if (!user.kind) return nameOfUser(undefined, placeBefore(user));
+  // A drawing may have stood in what is deleted.
+  const place = user.kind === "chart" || !user.place ? undefined : placeBefore(user.place);
+  return nameOfUser(undefined, { ...user, place });
 }
 
 function shiftedCells(sheet: Sheet, shift: AxisShift): Pick<Sheet, "cells" | "shifted" | "extent"> {

@@ -7,7 +7,15 @@ import { callsIn } from "./formula-calls.ts";
 import { listAt } from "./list.ts";
 import { type Line, linesOf, saysWords } from "./list-lines.ts";
 import type { Book, CellRange, Sheet } from "./model.ts";
-import { around, heightOf, isWholeColumns, placesIn, rangeBetween, startOf } from "./ranges.ts";
+import {
+  around,
+  heightOf,
+  isWholeColumns,
+  numbers,
+  placesIn,
+  rangeBetween,
+  startOf,
+} from "./ranges.ts";
 import { referencesIn } from "./references-in.ts";
 
 /**
@@ -76,7 +84,9 @@ function partsIn(book: Book, sheet: Sheet, columns: readonly number[]): Part[] {
 /** Whether a sheet sums up what stands in some columns of another, among others. Lookups find what they need by themselves. */
 function worksWith(home: Sheet, sheet: Sheet, columns: readonly number[]): boolean {
   const known = new Map<string, boolean>();
+  // What loses all of its cells is asked about by itself.
   const holdsAny = (range: CellRange) =>
+    !numbers(range.startColumn, range.endColumn).every(column => columns.includes(column)) &&
     columns.some(
       column =>
         column >= range.startColumn &&
