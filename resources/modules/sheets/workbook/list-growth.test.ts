@@ -340,6 +340,16 @@ test.each([
   },
 );
 
+test("what is put in between two steps of a sum changes neither", async () => {
+  const rows = "Lương | 100\n Phụ cấp | =B1*10%\n Thuế | =B2*5%";
+  const session = new Session(await openBook(host, { Luong: cellsOf(rows) }));
+  await session.changeBook((book, sheet) =>
+    shiftLines(book, sheet, { kind: "insert-rows", index: 2, count: 1 }),
+  );
+  await session.changeCells((sheet, _, book) => typeInto(book, sheet, at("B3"), "5"));
+  expect(shown(session, "B4")).toEqual(["=B2*5%"]);
+});
+
 test("who reads the balance of one entry goes on reading that", async () => {
   const rows = `Việc | Thu | Chi | Tồn\n Đầu kỳ | | | 900\n Quỹ | 5 | | =D2+B3-C3\n Phấn | | 3 | =D3+B4-C4`;
   const shows = { Quy: rows, Tong: "Tồn nay | =Quy!D4\nCuối T9 | =Quy!D4" };

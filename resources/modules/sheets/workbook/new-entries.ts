@@ -1,10 +1,11 @@
 /** Columns that go on from row to row, each cell from the one right above: running numbers, and the balance of a cash book. */
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { cellAt, holding, isFilled, withCells } from "./cells.ts";
+import { isRunningNumber } from "./list.ts";
 import { isPutIn } from "./list-lines.ts";
 import { type Book, type Sheet, withSheet } from "./model.ts";
 import { numbers } from "./ranges.ts";
-import { goesOn } from "./removed-rows.ts";
+import { areAlike, goesOn } from "./removed-rows.ts";
 import { readingRows } from "./rows-read.ts";
 import { sheetIn } from "./showings.ts";
 
@@ -27,12 +28,16 @@ export function withEntriesCounted(book: Book, id: string, rows: Span, column: n
   const last = next - 1;
   while (isPutIn(sheet, next) && !isFilled(sheet, { row: next, column })) next++;
   const cell = cellAt(sheet, { row: next, column });
-  const isRunning = [rows.start, above, next + 1].some(row => goesOn(sheet, row, column));
-  if (!cell?.formula || cell.arraySize || !isRunning) return book;
+  if (!cell?.formula || cell.arraySize) return book;
   const formula = readingRows(cell.formula, sheet, sheet, ({ row, columns }) =>
     row.index === above && !row.fixed && columns === `${column}` ? last : undefined,
   );
   if (formula === cell.formula) return book;
-  const joined = holding(cell, { value: cell.value, formula });
-  return withSheet(book, withCells(sheet, [[{ row: next, column }, joined]]));
+  const place = { row: next, column };
+  const joined = withCells(sheet, [[place, holding(cell, { value: cell.value, formula })]]);
+  // A tax below a wage is no column.
+  const areLike = [above - 1, above, last, next].some(row =>
+    areAlike(joined, column, row, row + 1),
+  );
+  return areLike || isRunningNumber(joined, place) ? withSheet(book, joined) : book;
 }

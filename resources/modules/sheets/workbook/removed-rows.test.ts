@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { inputAt } from "./cell-texts.ts";
 import { Question } from "./consent.ts";
+import { changeLines } from "./lines.ts";
 import { type Book, type Layout, type Sheet, withLayout, withSheet } from "./model.ts";
 import { removeLines } from "./structure.ts";
 import { at, bookOfRows, cellsOf, openBook, range } from "./testing.ts";
@@ -32,6 +33,16 @@ test.each([
 ])("a balance runs on without an entry %s", async (_, start, end, balances) => {
   const book = without(await bookOfRows(host, cashBook), start, end);
   expect(shows(book, balances.map((_, i) => `C${i + 3}`).join(" "))).toEqual(balances);
+});
+
+test("a balance runs on through an entry that a filter has hidden between two that go", async () => {
+  const book = await bookOfRows(host, cashBook);
+  const hidden = changeLines(sheetOf(book), {
+    ...{ kind: "set-rows-hidden", start: 3, end: 3, hidden: true },
+  });
+  expect(shows(without(withSheet(book, hidden), 3, 5), "C3 C4 C5")).toEqual([
+    ...["=C2+A3-B3", "=C3+A4-B4", "=C4"],
+  ]);
 });
 
 test.each([
