@@ -13,7 +13,7 @@ import { tavri } from "../bridge.ts";
 import { useDocTabs } from "../documents/use-doc-tabs.ts";
 import { fillPlaceholder, type MessageKey, useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
-import { longestMessage } from "../store/schemas.ts";
+import { longestMessage, mostAttachments } from "../store/schemas.ts";
 import { Chip } from "./attachments.tsx";
 import { canSend, sendMessage, stopTurn } from "./turn.ts";
 import { useOpenTopic } from "./use-open-topic.ts";
@@ -30,6 +30,12 @@ const pastedKinds: Record<string, string> = {
   "image/gif": "gif",
   "image/webp": "webp",
 };
+
+/** Loaded soon after the start: a paste cannot wait for it. */
+let copied: typeof import("../../resources/modules/common/copied/question.ts") | undefined;
+void import("../../resources/modules/common/copied/question.ts").then(module => {
+  copied = module;
+});
 
 /** The element id of the field for the message. */
 export const composerId = "composer-text";
@@ -63,12 +69,12 @@ export function Composer() {
     void sendMessage(store, t("composerAttachOnlyAsk"));
     goOnWriting();
   };
-  const take = ({ accepted, rejected }: AttachmentPick) => {
+  const take = ({ accepted, rejected }: AttachmentPick, title?: string) => {
     for (const { path, name, ext, sizeBytes } of accepted) {
       const item = {
         type: "local_upload_entity" as const,
         id: path,
-        title: name,
+        title: title ?? name,
         path,
         ext,
         sizeBytes,
@@ -96,20 +102,39 @@ export function Composer() {
     event.preventDefault();
     send();
   };
+  const attach = async (image: Blob, title?: string) => {
+    const bytes = new Uint8Array(await image.arrayBuffer());
+    const added = await tavri()
+      ?.docTabs.addPastedImage(bytes, pastedKinds[image.type] ?? "")
+      .catch(() => undefined);
+    if (added) take(added, title);
+  };
   const onPaste = async (event: ClipboardEvent) => {
+    const html = event.clipboardData.getData("text/html");
+    const text = event.clipboardData.getData("text/plain");
     const images = [...event.clipboardData.files].filter(({ type }) => type in pastedKinds);
-    // Office programs add a picture of the cells that they copy.
-    const isOfCells = /<table\b/i.test(event.clipboardData.getData("text/html"));
-    if (!images.length || isOfCells) return;
+    // Office programs add a picture of the text and the cells that they copy.
+    const isWords = /<table\b/i.test(html) || (html !== "" && text.trim() !== "");
+    const isMixed = isWords && /<img\b/i.test(html);
+    if (isMixed ? !copied : isWords || images.length === 0) return;
     event.preventDefault();
     setRefused([]);
-    for (const image of images) {
-      const bytes = new Uint8Array(await image.arrayBuffer());
-      const added = await tavri()
-        ?.docTabs.addPastedImage(bytes, pastedKinds[image.type] ?? "")
-        .catch(() => undefined);
-      if (added) take(added);
+    if (!isMixed || !copied) {
+      for (const image of images) await attach(image);
+      return;
     }
+    const nameOf = (number: number) => fillPlaceholder(t("composerPicture"), "{so}", `${number}`);
+    let before = 0;
+    while (draft.includes(`[${nameOf(before + 1)}]`)) before++;
+    const asked = copied.askedWith(html, {
+      nameOf: picture => nameOf(before + picture),
+      missing: t("composerPictureMissing"),
+    });
+    document.execCommand("insertText", false, asked.text);
+    const taken = [...asked.pictures].slice(0, mostAttachments - attachments.length);
+    const lost = asked.lost + asked.pictures.size - taken.length;
+    if (lost > 0) setRefused([fillPlaceholder(t("composerPicturesLost"), "{so}", `${lost}`)]);
+    for (const [name, picture] of taken) await attach(picture, name);
   };
 
   return (

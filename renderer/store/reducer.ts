@@ -1,5 +1,6 @@
 import { claimConversations, isForeign, withNewThread, withSession } from "./accounts.ts";
 import type { AppAction } from "./actions.ts";
+import { mostAttachments } from "./schemas.ts";
 import type { AppState, Route, Upload } from "./state.ts";
 import { applyStreamEvent } from "./stream.ts";
 import {
@@ -9,8 +10,6 @@ import {
   upsertConversation,
   withKeptParts,
 } from "./threads.ts";
-
-const mostAttachments = 5;
 
 /** The next state of the page. */
 export function appReducer(state: AppState, action: AppAction): AppState {

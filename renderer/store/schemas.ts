@@ -25,12 +25,13 @@ const chatAttachment = z.object({
 const allowed = z._default(z.boolean(), true);
 
 /** In UTF-16 code units. */
+export const mostAttachments = 5;
 export const longestMessage = 16_000;
 
 const chatRequest = z.object({
   conversation_id: maybeText,
   message: text.check(z.minLength(1), z.maxLength(longestMessage)),
-  attachments: z._default(z.array(chatAttachment).check(z.maxLength(5)), []),
+  attachments: z._default(z.array(chatAttachment).check(z.maxLength(mostAttachments)), []),
   model_alias: z._default(z.enum(["pirro", "pirro-pro"]), "pirro"),
   scope: z._default(z.object({ org: allowed, personal: allowed, company: allowed }), {
     org: true,

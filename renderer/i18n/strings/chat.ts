@@ -42,6 +42,12 @@ export const chat = {
     "Xem giúp tôi tệp tôi vừa đính kèm.",
     "Take a look at the file I just attached.",
   ],
+  composerPicture: ["Hình {so}", "Picture {so}"],
+  composerPictureMissing: ["hình không dán được", "a picture that was not pasted"],
+  composerPicturesLost: [
+    "{so} hình không đính kèm được cùng câu hỏi. Hãy hỏi từng phần, hoặc đính kèm tệp gốc.",
+    "{so} pictures could not be attached to the question. Ask in parts, or attach the original file.",
+  ],
   composerLeftOut: [
     "Mỗi tin nhắn kèm được nhiều nhất 5 tệp. Chưa đính kèm: {ten}",
     "A message takes five files at most. Not attached: {ten}",

@@ -42,6 +42,8 @@ export interface Image {
   readonly kind: "picture";
   /** Absent when the clipboard only says where the picture lies: nothing is fetched. */
   readonly picture?: Picture | undefined;
+  /** As a data URL, where the clipboard itself holds it. */
+  readonly source?: string;
   readonly alt: string;
   readonly look: Look;
 }
@@ -131,6 +133,10 @@ const piecesIn = (blocks: readonly Block[]): Piece[] =>
           ),
         ),
   );
+
+/** How many pictures the clipboard itself holds in some contents. */
+export const pictureCount = (blocks: readonly Block[]): number =>
+  piecesIn(blocks).filter(piece => piece.kind === "picture" && piece.source).length;
 
 const MARKING = ["bold", "italic", "underline", "strike", "colour", "highlight"] as const;
 

@@ -53,8 +53,8 @@ export function readWords(html: string): Read & { readonly hasPictures: boolean 
 }
 
 /** A picture of one pixel only tells its server that somebody reads. */
-const elsewhereIn = (page: Document) =>
-  page.querySelectorAll(`img:not([width='1'], [width='0'], ${HERE.slice(3)})`).length;
+const SEEN = "img:not([width='1'], [width='0'])";
+const elsewhereIn = (page: Document) => page.querySelectorAll(`${SEEN}:not(${HERE})`).length;
 
 function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Block[] {
   const { body } = page;
@@ -137,8 +137,11 @@ function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Bl
     const { omml } = element.dataset;
     const equation = equations.get(element) ?? (omml && cleanEquation(omml));
     if (equation) return { kind: "equation", omml: equation, look };
-    if (element instanceof HTMLImageElement)
-      return { kind: "picture", picture: pictures.get(element), alt: element.alt, look };
+    if (element instanceof HTMLImageElement) {
+      if (!element.matches(SEEN)) return undefined;
+      const source = element.matches(HERE) && { source: element.src };
+      return { kind: "picture", picture: pictures.get(element), ...source, alt: element.alt, look };
+    }
     if (element.dataset.latex) return equationOrSource(element.dataset.latex, said);
     if (element.classList.contains("page-break")) return { kind: "pageBreak", look };
     if (element.tagName === "BR") return { kind: "text", text: "\n", look };

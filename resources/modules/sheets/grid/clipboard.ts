@@ -5,6 +5,9 @@ import { joinDelimited } from "../../../../main/common/delimited.ts";
 import { decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
 import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
+import { pictureCount } from "../../common/copied/content.ts";
+import { tellLost } from "../../common/copied/lost.ts";
+import { readWords } from "../../common/copied/read-html.ts";
 import { rowsCopied, tableIn } from "../../common/copied-table.ts";
 import { notices, textsOf } from "../../common/index.ts";
 import { filled } from "../../common/language.ts";
@@ -222,6 +225,10 @@ export async function pasteText(
   if (links.some(line => line.some(Boolean)) && linksIn(session.sheet, range).length === 0)
     notices.note(texts.tooManyLinks);
   if (what === "all") tellLeft(found, range);
+  if (!cells && /<img\b/i.test(html)) {
+    const { blocks, lost } = readWords(html);
+    tellLost(lost + pictureCount(blocks));
+  }
   if (isStillHere()) session.select(startOf(range), endOf(range), { reveal: false });
 }
 
