@@ -39,7 +39,7 @@ import {
 } from "./shell/updater/index.ts";
 import { registerWindowChannels } from "./shell/window-channels.ts";
 import { registerCoworkIpc } from "./work/cowork/index.ts";
-import { registerDriveIpc, releaseAllDriveLocks } from "./work/drive/index.ts";
+import { leaveOpenFiles, registerDriveIpc } from "./work/drive/index.ts";
 import { registerLearnIpc } from "./work/learn/index.ts";
 import { registerNotesIpc } from "./work/rilla/index.ts";
 
@@ -95,7 +95,7 @@ export function load(): boolean {
   });
   app.activate.on(showMainWindow);
   app.allWindowsClosed.on(async () => {
-    await releaseAllDriveLocks();
+    await leaveOpenFiles();
     // Meanwhile the user may have started the application again.
     const opened = platform.windows.all().length > 0;
     if (process.platform !== "darwin" && !opened) app.quit();

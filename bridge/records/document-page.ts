@@ -17,7 +17,15 @@ export type SaveFolderListing =
 
 /** Where a saved document is: on this computer alone, on Drive, on its way there, or waiting for another try. */
 /** `replaced`: Drive has another version than the one that is open. `reading`: no change will come into the file. */
-export type Whereabouts = "computer" | "drive" | "sending" | "unsent" | "replaced" | "reading";
+export type Whereabouts =
+  | "computer"
+  | "drive"
+  | "sending"
+  | "unsent"
+  | "replaced"
+  | "reading"
+  /** Drive could not be asked for a newer version than the one of this time, in milliseconds. */
+  | { readonly from: number };
 
 type InEveryArea<Name extends string, Channel> = Record<`${DocumentArea}:${Name}`, Channel>;
 type Browse = (folder?: { tab?: string; thuMucId?: string | null }) => SaveFolderListing;

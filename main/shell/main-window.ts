@@ -11,6 +11,7 @@ import {
   createDriveBridge,
   keepOpenFiles,
   releaseDriveLock,
+  renewCopy,
   saveBackToDrive,
   sendWaiting,
 } from "../work/drive/index.ts";
@@ -36,6 +37,13 @@ export const moduleHooks: ShellHooks = {
   tabs: () => shell.tabs,
   presenting: on => sendToMainPage("zunda:presenting", on),
 };
+
+/** Once nobody works on a file, what Drive does not take from her any more goes elsewhere, and the others' words come. */
+async function leave(path: string): Promise<void> {
+  await releaseDriveLock(path);
+  await sendWaiting();
+  await renewCopy(path);
+}
 
 /** Sends an event to the main page, if there is one. */
 function sendToMainPage(channel: string, ...values: unknown[]): void {
@@ -68,8 +76,7 @@ export function createMainWindow(): void {
     },
     onFileLeft: path => void releaseDriveLock(path),
     onTabClosed: path => {
-      // What Drive does not take from her any more goes elsewhere once nobody works on it.
-      if (path) void releaseDriveLock(path).then(sendWaiting);
+      if (path) void leave(path);
     },
   });
   const drive = createDriveBridge();

@@ -1,4 +1,4 @@
-import { unlockForRoom } from "../drive/index.ts";
+import { renewCopies, unlockForRoom } from "../drive/index.ts";
 import { type GatewayRoom, gatewayRoom } from "./gateway.ts";
 import { noteRoomOf } from "./used-rooms.ts";
 
@@ -8,5 +8,7 @@ export async function roomToEnter(entity: string): Promise<GatewayRoom | null> {
   if (!room) return null;
   noteRoomOf(entity);
   unlockForRoom(entity);
+  // The line may be back just now.
+  void renewCopies();
   return room;
 }

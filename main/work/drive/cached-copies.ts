@@ -147,6 +147,7 @@ export async function rememberInStep(
 ): Promise<CachedCopy> {
   const { size, mtimeMs } = file ?? (await stat(path));
   const { entity, user, account = currentAccount(), version, fileModified, sha256 } = site;
+  toldOf.add(entity);
   const name = basename(path);
   const copy = {
     entity,
@@ -166,12 +167,15 @@ export async function rememberInStep(
   return copy;
 }
 
-/** Notes whether its user may change the file of a copy. */
-export async function noteRight({ entity, access }: DriveOpenReply): Promise<void> {
+/** Files of which Drive has told since they were last opened. */
+export const toldOf = new Set<string>();
+
+/** Notes that Drive has told of a copy's file, and whether its user may change that. */
+export async function noteReply({ entity, access }: DriveOpenReply): Promise<void> {
+  toldOf.add(entity);
   const copy = await readCopy(entity);
   const isReadOnly = !access.write;
-  if (!copy || Boolean(copy.isReadOnly) === isReadOnly) return;
-  await writeCopy({ ...copy, isReadOnly });
+  if (copy && Boolean(copy.isReadOnly) !== isReadOnly) await writeCopy({ ...copy, isReadOnly });
   copiesChanged.emit();
 }
 

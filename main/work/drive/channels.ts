@@ -8,6 +8,7 @@ import type { DriveClient } from "./client/index.ts";
 import { createFolderInPersonal } from "./folders.ts";
 import { openPathOfEntity, renewLocks, tellOfReplaced } from "./open-files.ts";
 import { openIntoCache } from "./open-into-cache.ts";
+import { renewCopies } from "./renew-copies.ts";
 import { done, resultOf } from "./results.ts";
 import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
@@ -33,6 +34,7 @@ export function registerDriveIpc(): void {
   setInterval(() => {
     renewLocks();
     void sendWaiting();
+    void renewCopies();
   }, heartbeatMs).unref();
   void platform.app.ready.then(sendLeftOver);
   sendBeforeQuit();

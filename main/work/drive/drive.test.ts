@@ -13,6 +13,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { docsBridge } from "../../../bridge/docs.ts";
 import { mainBridge } from "../../../bridge/main.ts";
 import type { DriveItem, DriveResult } from "../../../bridge/records/work.ts";
 import { Refusal } from "../../../services/drive/index.ts";
@@ -27,10 +28,13 @@ import {
   createDriveBridge,
   driveEntityOfPath,
   hasReplaced,
+  keepCopiesNew,
   keepOpenFiles,
   newestCopyOf,
   releaseAllDriveLocks,
   releaseDriveLock,
+  renewCopies,
+  renewCopy,
   saveBackToDrive,
 } from "./index.ts";
 import { noteSave } from "./last-save.ts";
@@ -105,6 +109,13 @@ async function leaveUnsaved(path: string): Promise<RecoveryCopies> {
     writeFileSync(copy, "chưa lưu");
   });
   return copies;
+}
+
+/** A page that works on a copy. */
+function showInTab(path: string) {
+  const { page } = services.platform.windows.create({ title: "", bridge: docsBridge });
+  shell.tabs = { list: () => [{ id: "t", filePath: path }], pageOf: () => page } as never;
+  return page;
 }
 
 test("new documents have names of their own in one folder on Drive, and a save makes a version", async () => {
@@ -408,10 +419,46 @@ test("unsaved work that a crash has left finds the version that it was made in, 
   expect(readFileSync(path, "utf8")).toBe("hai");
 });
 
+test.each<[string, (path: string) => unknown, string]>([
+  ["nobody works on", () => {}, "hai"],
+  ["holds what was not sent", path => saveUnsent(path, "chưa gửi"), "chưa gửi"],
+  ["has unsaved work", leaveUnsaved, "một"],
+  ["is open", path => showInTab(path), "một"],
+])("what a colleague has written meets a copy that %s", async (_, happens, text) => {
+  const { path, entity } = await newDocument();
+  await releaseDriveLock(path);
+  await write(await colleagueOf(entity), entity, "hai");
+  await wait(10);
+  await happens(path);
+  expect(await renewCopy(path)).toBe(true);
+  expect(readFileSync(path, "utf8")).toBe(text);
+  delete shell.tabs;
+});
+
+test("the files that were open lately are fetched when the line is back, and until then tell their time", async () => {
+  const files = [await newDocument("a.md"), await newDocument("b.md")];
+  for (const { path } of files) await releaseDriveLock(path);
+  const { path, entity } = files[1] as (typeof files)[0];
+  await services.cutNetwork();
+  keepCopiesNew(() => files.map(file => file.path));
+  await renewCopies();
+  await newestCopyOf(path);
+  const page = showInTab(path);
+  expect(await services.platform.channels.ask(page, "document:whereabouts")).toEqual({
+    from: expect.closeTo(Date.now(), -5),
+  });
+  delete shell.tabs;
+
+  await services.mendNetwork();
+  await write(await colleagueOf(entity), entity, "hai");
+  await renewCopies();
+  expect(readFileSync(path, "utf8")).toBe("hai");
+});
+
 test("a second click puts no old version over what was saved meanwhile", async () => {
   const { path, entity } = await newDocument();
   services.duringCall("get_file_content", () => {
-    shell.tabs = { list: () => [{ filePath: path }] } as typeof shell.tabs & object;
+    showInTab(path);
     writeFileSync(path, "mới");
   });
   expect(await ask("drive:mo-tep", entity, "write")).toMatchObject({ giaTri: { path } });

@@ -11,6 +11,7 @@ export {
   unlockForRoom,
 } from "./open-files.ts";
 export { newestCopyOf } from "./open-into-cache.ts";
+export { keepCopiesNew, leaveOpenFiles, renewCopies, renewCopy } from "./renew-copies.ts";
 export { shareForCowork } from "./sharing.ts";
 export { saveBackToDrive, sendWaiting } from "./unsent.ts";
 export { isUploading, mayLeaveUploads, tellOfLeftUploads } from "./uploads.ts";

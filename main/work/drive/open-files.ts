@@ -9,7 +9,7 @@ import {
   hasUnsentChanges,
   isBehind,
   isPathOf,
-  noteRight,
+  noteReply,
 } from "./cached-copies.ts";
 import { LockedError } from "./client/errors.ts";
 import { holderOf, tell } from "./notices.ts";
@@ -34,6 +34,8 @@ const openDriveFiles = new Map<string, OpenDriveFile>();
 export function driveEntityOfPath(path: string): string | null {
   return openDriveFiles.get(path)?.entity ?? null;
 }
+
+export const openPaths = () => [...openDriveFiles.keys()];
 
 export function openPathOfEntity(entity: string): string | undefined {
   return [...openDriveFiles].find(([, file]) => file.entity === entity)?.[0];
@@ -119,6 +121,7 @@ async function takeLock(path: string, { entity, user, name }: CachedCopy): Promi
       client => client.openEntity(entity, driveClientId(), "write"),
       user,
     );
+    await noteReply(info);
     // There an older copy catches up with the others.
     if (await isShared) return unlockForRoom(entity);
     const copy = await copyAt(path);
@@ -129,7 +132,7 @@ async function takeLock(path: string, { entity, user, name }: CachedCopy): Promi
   } catch (error) {
     if (isRefused(error)) {
       const reading = withDrive(client => client.openEntity(entity, driveClientId()), user);
-      await reading.then(noteRight).catch(() => {});
+      await reading.then(noteReply).catch(() => {});
     }
     if (!(error instanceof LockedError)) return;
     if (await isShared) unlockForRoom(entity);

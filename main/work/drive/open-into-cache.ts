@@ -14,9 +14,10 @@ import {
   copyPath,
   hasUnsentChanges,
   isBehind,
-  noteRight,
+  noteReply,
   readCopy,
   rememberInStep,
+  toldOf,
 } from "./cached-copies.ts";
 import { LeftError, LockedError } from "./client/errors.ts";
 import type { DriveOpenReply } from "./client/records.ts";
@@ -55,7 +56,7 @@ export function openIntoCache(
     const { info, user, intent } = await openedAsFarAsMayBe(entity, needed, isShared);
     try {
       const copy = await refreshCopy(info, user);
-      await noteRight(info);
+      await noteReply(info);
       const { name, fileModified } = copy;
       const path = copyPath(entity, name);
       const isToRead = await isOthersNow(copy, info, user);
@@ -118,6 +119,7 @@ export async function newestCopyOf(path: string): Promise<string> {
   const known = await copyAt(path).catch(() => undefined);
   if (!known || isInTab(known)) return path;
   const { entity } = known;
+  toldOf.delete(entity);
   const refreshed = inCopyTurn(entity, async () => {
     const copy = await copyAt(path);
     if (!copy) return path;
@@ -127,13 +129,16 @@ export async function newestCopyOf(path: string): Promise<string> {
     const info = await withDrive(client => client.openEntity(entity, driveClientId()), user);
     const isNewest = isOwn && !isBehind(copy, info);
     const { name } = isNewest ? copy : await refreshCopy(info, user);
-    await noteRight(info);
+    await noteReply(info);
     return copyPath(entity, name);
   });
   return Promise.race([refreshed.catch(() => path), wait(refreshLimitMs, path, { ref: false })]);
 }
 
-async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCopy> {
+/**
+ * In the copy's turn: has it hold what Drive has told of, and gives it. Unsaved work keeps the version that it was made in.
+ */
+export async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCopy> {
   const { entity, file_name, file_modified, sha256, version_count, download_token } = info;
   const path = copyPath(entity, file_name || entity);
   await bringOwnCopy(entity, user).catch(() => {});

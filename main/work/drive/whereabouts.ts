@@ -1,7 +1,8 @@
 import type { Whereabouts } from "../../../bridge/records/index.ts";
 import { answer } from "../../common/channels.ts";
 import { shell } from "../../common/shell/state.ts";
-import { copiesChanged, copyAt, hasUnsentChanges } from "./cached-copies.ts";
+import { parseServerTime } from "./browse.ts";
+import { copiesChanged, copyAt, hasUnsentChanges, toldOf } from "./cached-copies.ts";
 import { isForReading, isReplaced } from "./open-files.ts";
 import { isWaiting } from "./unsent.ts";
 
@@ -24,5 +25,7 @@ async function whereaboutsOf(path: string | undefined): Promise<Whereabouts> {
   // What was given up or kept elsewhere no longer waits, though a try to send it once failed.
   if (await hasUnsentChanges(copy)) return isWaiting(copy.entity) ? "unsent" : "sending";
   if (await isForReading(path)) return "reading";
-  return isReplaced(copy) ? "replaced" : "drive";
+  if (isReplaced(copy)) return "replaced";
+  if (toldOf.has(copy.entity)) return "drive";
+  return { from: parseServerTime(copy.fileModified) || copy.mtimeMs };
 }

@@ -36,6 +36,7 @@ export const texts = textsOf({
   elsewhere: ["Nơi khác trên máy…", "Elsewhere on this computer…"],
   onComputer: ["trên máy này", "on this computer"],
   onDrive: ["trên Drive", "on Drive"],
+  asOf: ["bản lúc {time}, chưa nối được Drive", "as of {time}, Drive is not connected"],
   sending: ["đang gửi lên Drive…", "sending to Drive…"],
   reading: ["chỉ để xem", "to read only"],
   replaced: ["Drive có bản khác", "Drive has another version"],

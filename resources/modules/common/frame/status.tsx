@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Whereabouts } from "../../../../bridge/records/document-page.ts";
 import { host } from "../host.ts";
+import { filled } from "../language.ts";
 import { texts } from "../texts.ts";
 
 export type DocumentState = "loading" | "clean" | "dirty" | "saving";
@@ -11,7 +12,7 @@ const stateTexts = {
   dirty: texts.unsaved,
   saving: texts.saving,
 };
-const placeTexts: Readonly<Record<Whereabouts, string>> = {
+const placeTexts: Readonly<Record<Extract<Whereabouts, string>, string>> = {
   computer: texts.onComputer,
   drive: texts.onDrive,
   sending: texts.sending,
@@ -19,6 +20,20 @@ const placeTexts: Readonly<Record<Whereabouts, string>> = {
   replaced: texts.replaced,
   reading: texts.reading,
 };
+
+const timeParts = {
+  hour: "2-digit",
+  minute: "2-digit",
+  day: "numeric",
+  month: "numeric",
+  year: "numeric",
+} as const;
+
+function textOf(place: Whereabouts): string {
+  if (typeof place === "string") return placeTexts[place];
+  const time = new Date(place.from).toLocaleString("vi", timeParts);
+  return filled(texts.asOf, time);
+}
 
 /** Whether the document is saved, and where; from the start, whether it can be. */
 export function Status({ path, state }: { path: string | null; state: DocumentState }) {
@@ -45,7 +60,9 @@ export function Status({ path, state }: { path: string | null; state: DocumentSt
   return (
     <span className="document-status" role="status">
       {(isSaved || state !== "clean") && <span>{stateTexts[state]}</span>}
-      {place && <span data-place={place}>{placeTexts[place]}</span>}
+      {place && (
+        <span data-place={typeof place === "string" ? place : "older"}>{textOf(place)}</span>
+      )}
     </span>
   );
 }
