@@ -8,6 +8,7 @@ import { writeZip } from "../main/common/archive/zip.ts";
 import { encodePng } from "../main/common/png.ts";
 import type { ShapeElement } from "../main/deck/model/index.ts";
 import { openDeck } from "../main/deck/reader/index.ts";
+import { run, shape, xfrm } from "../main/deck/testing/edited-deck.ts";
 import { placeholderXml, schoolPackage } from "../main/deck/testing/school-deck.ts";
 import { readSpeakerNotes } from "../main/deck/writers/index.ts";
 import { type RunningApplication, startApplication, until } from "./application.ts";
@@ -189,7 +190,7 @@ test("a command acts on what was chosen when it was given, however slow the host
   await page.evaluate("hold()");
   await list.nth(0).click();
   await page.getByRole("application").getByText("Bài 1").click();
-  await keyboard.press("Delete");
+  for (const key of ["Escape", "Delete"]) await keyboard.press(key);
   await list.nth(4).click();
   await page.evaluate("letGo()");
   await expect.poll(names).toEqual([undefined, "Bài 2", "Bài 4", "Bài 3", "Bài 5"]);
@@ -205,6 +206,7 @@ test("a command acts on what was chosen when it was given, however slow the host
   await expect.poll(names).toEqual([undefined, "Bài 2", undefined, "Bài 3", "Bài 5"]);
 
   await page.getByRole("application").getByText("Bài 5").click();
+  await keyboard.press("Escape");
   const typedAtOnce: [keys: string, lines: string[]][] = [
     ["Control+c Control+v b", ["Bài 5", "Bài 5b"]],
     ["Control+d c", ["Bài 5", "Bài 5b", "Bài 5bc"]],
@@ -279,9 +281,33 @@ test("a command acts on what was chosen when it was given, however slow the host
   for (const key of "End Home n Escape".split(" ")) await keyboard.press(key);
   await expect.poll(lines).toEqual(["nBài 2m"]);
   // Beside the first letter is the beginning of its line, too.
-  await app.window.mouse.dblclick((words?.x ?? 0) - 4, (words?.y ?? 0) + 5);
+  await app.window.mouse.click((words?.x ?? 0) - 2, (words?.y ?? 0) + 5);
   for (const key of "o Escape".split(" ")) await keyboard.press(key);
   await expect.poll(lines).toEqual(["onBài 2m"]);
+});
+
+test("a click on the lines of a text puts the caret there, one beside them selects the box", async () => {
+  const words = join(folder, "Chữ.pptx");
+  const at = xfrm(952_500, 952_500, 5_715_000, 1_905_000);
+  const elements = shape(2, { at, text: `<a:p>${run("Ôn tập")}</a:p>` });
+  writeFileSync(words, await writeZip(schoolPackage([{ elements }], { ornaments: 0 })));
+  const { page, keyboard, slide, lines, at: placeOf } = await openSlides(app, words);
+  const clicks: [x: number, y: number, clickCount: number, keys: string, lines: string[]][] = [
+    [600, 118, 1, "Backspace Escape", ["Ôn tậ"]],
+    [112, 118, 2, "x Escape Escape", ["x tậ"]],
+    [600, 250, 1, "Delete", []],
+  ];
+  for (const [x, y, clickCount, keys, shown] of clicks) {
+    await app.window.mouse.click(...(await placeOf(x, y)), { clickCount });
+    for (const key of keys.split(" ")) await keyboard.press(key);
+    await expect.poll(lines).toEqual(shown);
+  }
+
+  await choose(page, "Chèn", "Bảng mới");
+  await apply(page, { "Số hàng": "1", "Số cột": "2" });
+  await slide.locator("[data-col='1']").click();
+  for (const key of "Backspace 7 Escape".split(" ")) await keyboard.press(key);
+  await expect.poll(lines).toEqual(["7"]);
 });
 
 test("the user types on while the agent changes something else", async () => {

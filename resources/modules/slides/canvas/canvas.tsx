@@ -72,8 +72,8 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
           <MediaBadges scene={scene} />
           <Hints scene={scene} except={session && node} />
           <WithinGroup group={selection.group}>
-            {session && node && <TextField {...{ session, scene, node }} cell={selection.cell} />}
             <SelectionMarks selection={selection} canRoute={!isMaster && !selection.group} />
+            {session && node && <TextField {...{ session, scene, node }} cell={selection.cell} />}
           </WithinGroup>
         </div>
       </Fitted>

@@ -1,21 +1,22 @@
 /** A press on the slide: what it selects, and what its drag or its click will do. */
 import type { PointerEvent as ReactPointerEvent } from "react";
-import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
+import type { GroupNode, RenderNode } from "../../../../main/deck/render/scene/index.ts";
 import { select } from "../deck/edit.ts";
 import { isShape, nodesIn, takesText, textOf } from "../deck/nodes.ts";
 import { deck, nothing, sceneOf } from "../deck/state.ts";
 import { pointOn } from "../drawing/fitted.tsx";
-import { startTyping, typing } from "../text/typing.ts";
+import { startTyping } from "../text/typing.ts";
 import { inGroup } from "./geometry.ts";
 import { framing, type Gesture, moving, resizing, routing, turning } from "./gestures.ts";
-import { cellAt, covers, nodeAt, type Pointing, paintersOf } from "./hit.ts";
+import { cellAt, covers, isOnWords, nodeAt, type Pointing, paintersOf } from "./hit.ts";
 
 /** A hand that clicks moves this far, in pixels of the screen. */
 const SLACK = 3;
 
 interface Intent {
   drag(): Gesture;
-  click?(): unknown;
+  /** `isDouble`: the second of two. */
+  click?(isDouble: boolean): unknown;
 }
 
 export function press(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement): void {
@@ -25,7 +26,7 @@ export function press(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement)
   if (event.button === 2 && !target.dataset.handle) selectForMenu(pointing);
   if (event.button !== 0) return;
   const intent = target.dataset.handle
-    ? handleIntent(target.dataset.handle, sheet)
+    ? handleIntent(target.dataset.handle, event, pointing, sheet)
     : slideIntent(event, pointing, sheet);
   follow(event, sheet, intent);
 }
@@ -43,58 +44,80 @@ function selectForMenu(pointing: Pointing): void {
   else select({ nodes: [node], cell: cellAt(node, pointing.point) });
 }
 
-function handleIntent(name: string, sheet: HTMLElement): Intent {
-  select(deck.now.selection);
-  const node = deck.now.selection.nodes[0] as RenderNode;
+function handleIntent(
+  name: string,
+  event: ReactPointerEvent,
+  pointing: Pointing,
+  sheet: HTMLElement,
+): Intent {
+  const { selection } = deck.now;
+  select(selection);
+  const node = selection.nodes[0] as RenderNode;
   if (name === "edge") return { drag: () => moving(sheet) };
   if (name === "turn") return { drag: () => turning(sheet) };
   if (name === "start" || name === "end") return { drag: () => routing(node, name) };
   const [x = 0, y = 0] = name.split(" ").map(Number);
-  return { drag: () => resizing(sheet, node, { x, y }) };
+  // It lies over the first or last letters.
+  const click = typingAt(event, pointing, node, selection.group);
+  return { drag: () => resizing(sheet, node, { x, y }), click };
 }
 
 function slideIntent(event: ReactPointerEvent, pointing: Pointing, sheet: HTMLElement): Intent {
   const { selection, masters } = deck.now;
-  const wasTyping = typing.now.session !== undefined;
   const node = nodeAt(nodesIn(sceneOf(deck.now)), pointing);
   const drag = () => moving(sheet);
   if (!node) {
     select(nothing);
     return { drag: framing };
   }
+  const isSelected = selection.nodes.includes(node);
   if ((event.shiftKey || event.ctrlKey || event.metaKey) && !selection.group && !masters) {
-    const isSelected = selection.nodes.includes(node);
     const others = selection.nodes.filter(other => other !== node);
     select({ nodes: [...others, node] });
     return { drag, click: () => isSelected && select({ nodes: others }) };
   }
 
   const at = { left: event.clientX, top: event.clientY };
+  const alone = { nodes: [node], cell: cellAt(node, pointing.point) };
   const child = node.type === "group" && !masters ? childAt(node, pointing) : undefined;
-  if (child && node === selection.group) {
-    select({ nodes: [child], group: node });
+  const inner = child && { nodes: [child], group: node };
+  const type = typingAt(event, pointing, child ?? node, child && node);
+  if (inner && node === selection.group) {
+    select(inner);
     const isAgain = selection.nodes.includes(child) && isShape(child);
-    return { drag, click: () => isAgain && startTyping({ at }) };
+    return { drag, click: type ?? (() => isAgain && startTyping({ at })) };
   }
-  const cell = cellAt(node, pointing.point);
-  const alone = { nodes: [node], cell };
-  if (selection.nodes.includes(node) && selection.nodes.length > 1) {
+  if (isSelected && selection.nodes.length > 1) {
     select(selection);
-    return { drag, click: () => select(alone) };
+    return { drag, click: type ?? (() => select(alone)) };
   }
-  const isAgain = selection.nodes.includes(node);
-  if (node.background && !isAgain) {
+  if (node.background && !isSelected) {
     select(nothing);
-    return { drag: framing, click: () => select(alone) };
+    return { drag: framing, click: type ?? (() => select(alone)) };
   }
   select(alone);
-  if (child) return { drag, click: () => isAgain && select({ nodes: [child], group: node }) };
+  if (inner) return { drag, click: type ?? (() => isSelected && select(inner)) };
   const waitsForText = isShape(node) && node.placeholder !== undefined && !textOf(node);
-  const types = isAgain || waitsForText || (wasTyping && textOf(node) !== "");
-  return { drag, click: () => types && takesText(node) && startTyping({ at }) };
+  const opens = (isSelected || waitsForText) && takesText(node);
+  return { drag, click: type ?? (() => opens && startTyping({ at })) };
 }
 
-function childAt(group: RenderNode & { type: "group" }, pointing: Pointing) {
+/** What a click does where one points at words: it puts the caret there. */
+function typingAt(
+  event: ReactPointerEvent,
+  pointing: Pointing,
+  node: RenderNode,
+  group?: RenderNode,
+): Intent["click"] {
+  const point = inGroup(group, pointing.point);
+  if (!isOnWords(node, { ...pointing, point })) return undefined;
+  return isDouble => {
+    select({ nodes: [node], group, cell: cellAt(node, point) });
+    return startTyping({ at: { left: event.clientX, top: event.clientY }, isDouble });
+  };
+}
+
+function childAt(group: GroupNode, pointing: Pointing) {
   const point = inGroup(group, pointing.point);
   return (
     nodeAt(group.children, { ...pointing, point }) ??
@@ -110,6 +133,7 @@ function follow(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement, inten
   const listening = new AbortController();
   const options = { signal: listening.signal, capture: true };
   let gesture: Gesture | undefined;
+  let isDouble = false;
 
   const move = (now: PointerEvent) => {
     if (!gesture && Math.hypot(now.clientX - clientX, now.clientY - clientY) <= SLACK) return;
@@ -120,7 +144,7 @@ function follow(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement, inten
   const end = (isCancelled: boolean) => {
     listening.abort();
     if (gesture) void gesture.end(isCancelled);
-    else if (!isCancelled) void intent.click?.();
+    else if (!isCancelled) void intent.click?.(isDouble);
   };
   const key = (pressed: KeyboardEvent) => {
     // No command may change what the hand is holding.
@@ -128,7 +152,11 @@ function follow(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement, inten
     pressed.stopPropagation();
     if (pressed.key === "Escape") end(true);
   };
+  const count = ({ detail }: MouseEvent) => {
+    isDouble = detail === 2;
+  };
   surface.setPointerCapture(event.pointerId);
+  window.addEventListener("mousedown", count, options);
   window.addEventListener("pointermove", move, options);
   window.addEventListener("pointerup", () => end(false), options);
   window.addEventListener("pointercancel", () => end(true), options);

@@ -13,11 +13,22 @@ export interface CaughtKeys {
   release(): { readonly text: string; readonly later: string };
 }
 
-/** Takes what is typed in the moment in which the host is asked for a text. */
-export function catchKeys(first: string): CaughtKeys {
+/**
+ * Takes what is typed in the moment in which the host is asked for a text. `givenUp` is told of an Escape before that:
+ * what follows is for the element.
+ */
+export function catchKeys(first: string, givenUp: () => void): CaughtKeys {
   // On the slide, a Backspace would delete the element.
   const field = earlyDocument();
   field.value = first;
+  const giveUp = (event: KeyboardEvent) => {
+    if (event.key !== "Escape" || field.value) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    givenUp();
+    focusPane();
+  };
+  field.addEventListener("keydown", giveUp, { capture: true });
   // Else a press that waits for its turn would also act at once.
   field.addEventListener(
     "keydown",

@@ -1,4 +1,5 @@
 /** What keys and commands do in the text that is being typed. */
+import type { ResolvedPos } from "prosemirror-model";
 import type { Command, EditorState, Transaction } from "prosemirror-state";
 import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { EMU_PER_POINT } from "../../../../main/common/units.ts";
@@ -22,19 +23,33 @@ export function formatAt({ selection, doc }: EditorState): Format {
   return attrsOf(doc.resolve(Math.max(selection.from, 1)).parent).format;
 }
 
-/** Changes the selected letters, or those that will be typed. */
+/** The word that a place lies in, or touches. */
+export function wordAt({ parent, parentOffset: at, pos }: ResolvedPos) {
+  const text = parent.textBetween(0, parent.content.size, undefined, "\n");
+  const words = new Intl.Segmenter(undefined, { granularity: "word" }).segment(text);
+  const word = [at, at - 1].map(place => words.containing(place)).find(one => one?.isWordLike);
+  if (!word) return undefined;
+  const from = pos - at + word.index;
+  return { from, to: from + word.segment.length };
+}
+
+/** Changes the selected letters, else the word around the caret, else what will be typed. */
 export function withLook(state: EditorState, changes: Look): Transaction {
   const { tr, selection, doc } = state;
+  const word = selection.empty ? wordAt(selection.$from) : undefined;
+  const isInWord = word && word.from < selection.from && selection.from < word.to;
+  const { from, to } = isInWord ? word : selection;
   const changed = ({ origin, look }: RunAttrs) => ({ origin, look: { ...look, ...changes } });
-  doc.nodesBetween(selection.from, selection.to, (node, at, paragraph) => {
-    const [from, to] = [Math.max(at, selection.from), Math.min(at + node.nodeSize, selection.to)];
+  doc.nodesBetween(from, to, (node, at, paragraph) => {
+    const end = at + node.nodeSize;
     if (node.isInline && paragraph) {
-      tr.addMark(from, to, schema.mark("run", changed(runOf(node, paragraph))));
-    } else if (selection.from <= at + 1 && selection.to >= at + node.nodeSize - 1) {
+      const run = changed(runOf(node, paragraph));
+      tr.addMark(Math.max(at, from), Math.min(end, to), schema.mark("run", run));
+    } else if (from <= at + 1 && to >= end - 1) {
       tr.setNodeAttribute(at, "run", changed(attrsOf(node).run));
     }
   });
-  return selection.empty ? tr.setStoredMarks([schema.mark("run", changed(runAt(state)))]) : tr;
+  return from === to ? tr.setStoredMarks([schema.mark("run", changed(runAt(state)))]) : tr;
 }
 
 /** Changes the paragraphs that the selection touches. */

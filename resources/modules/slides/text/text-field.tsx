@@ -24,7 +24,8 @@ export function TextField({ session, scene, node, cell }: TextFieldProps) {
   const { insets = usual, anchor = "middle", fontScale = 1, lnSpcReduction = 0 } = layout ?? {};
   const style = {
     ...placed(cellOf(node, cell) ?? { x: 0, y: 0, w: node.box.w, h: node.box.h }),
-    padding: `${insets.t}px ${insets.r}px ${insets.b}px ${insets.l}px`,
+    padding: `${insets.t}px 0 ${insets.b}px`,
+    "--beside": `0 ${insets.r}px 0 ${insets.l}px`,
     justifyContent: ANCHORS[anchor],
     writingMode: layout?.vert && (layout.vert === "vert270" ? "sideways-lr" : "vertical-rl"),
     "--pt": `${(scale * 4) / 3}px`,
@@ -35,7 +36,7 @@ export function TextField({ session, scene, node, cell }: TextFieldProps) {
   } as CSSProperties;
   return (
     <div style={placed(node.box)}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the letters leaves the caret in them */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a press above or below the lines leaves the caret in them */}
       <div
         ref={field}
         className="typing"

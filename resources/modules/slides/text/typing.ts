@@ -37,6 +37,7 @@ import {
   withFormat,
   withLines,
   withLook,
+  wordAt,
 } from "./formatting.ts";
 import { lettersOfToday } from "./letters-of-today.ts";
 import { withNumbers } from "./numbers.ts";
@@ -53,6 +54,8 @@ const FIRST_SIZES = { title: 40, body: 24 };
 interface Start {
   /** The caret comes as near as it can to this place of the screen; else it is at the end. */
   readonly at?: { left: number; top: number };
+  /** A double click there: its word is selected. */
+  readonly isDouble?: boolean;
   /** The place across a table in which the user goes up or down. */
   readonly across?: number;
   /** What has been typed already. */
@@ -64,12 +67,16 @@ interface Start {
 /** A text that is being opened. */
 let opening: { readonly keys: CaughtKeys; readonly ended: number } | undefined;
 
-export async function startTyping({ at, across, text = "", after }: Start = {}): Promise<void> {
+export async function startTyping(start: Start = {}): Promise<void> {
+  const { at, text = "", after } = start;
   // A command, as that to save, has taken the keyboard from what was being typed.
   if (!at && !after && opening?.ended === timesEnded()) return opening.keys.goOn(text);
   const ending = after ?? allDone();
   const meant = meantBy(deck.now);
-  const keys = catchKeys(text);
+  const isNewest = () => opening === own;
+  const keys = catchKeys(text, () => {
+    if (isNewest()) opening = undefined;
+  });
   const own = { keys, ended: timesEnded() };
   opening = own;
   let session: TypingSession | undefined;
@@ -84,12 +91,12 @@ export async function startTyping({ at, across, text = "", after }: Start = {}):
     chosen = after ? (made ?? undefined) : before;
     const isStillHere = after ? keys.areCaught() : before.moves === deck.now.moves;
     // Of two clicks the second says where the caret goes.
-    if (isStillHere) session = await openSession(() => opening === own);
+    if (isStillHere) session = await openSession(isNewest);
   } finally {
-    if (opening === own) opening = undefined;
+    if (isNewest()) opening = undefined;
     const isHere = keys.areCaught();
     const { text, later } = keys.release();
-    session?.begin({ at, across, text });
+    session?.begin({ ...start, text });
     if (!session && chosen && text) await typeInPassing(chosen, text);
     if (later && (session || isHere)) await type(later, true);
   }
@@ -120,6 +127,9 @@ async function openSession(isNewest: () => boolean): Promise<TypingSession | und
     const paragraphs = place && (await readText(place));
     return paragraphs && { place, paragraphs };
   });
+  // A diagram shows as a group, but its words are not for editing here: what was pointed at is all of it.
+  const { group } = deck.now.selection;
+  if (!found && group && isNewest()) select({ nodes: [group] });
   const now = textPlaceIn(deck.now);
   const again = found && textPlaceIn(chosenAgain(found.place.given));
   const isSame =
@@ -177,13 +187,13 @@ export class TypingSession {
     });
   }
 
-  begin({ at, across, text = "" }: Start): void {
+  begin({ at, isDouble, across, text = "" }: Start): void {
     const { view } = this;
     const { tr, doc } = view.state;
     const pointed = at && view.posAtCoords(this.#within(at));
-    view.dispatch(
-      tr.setSelection(pointed ? Selection.near(doc.resolve(pointed.pos)) : Selection.atEnd(doc)),
-    );
+    const caret = pointed ? Selection.near(doc.resolve(pointed.pos)) : Selection.atEnd(doc);
+    const word = isDouble && wordAt(caret.$from);
+    view.dispatch(tr.setSelection(word ? TextSelection.create(doc, word.from, word.to) : caret));
     this.#across = across;
     view.focus();
     this.#hasBegun = true;
