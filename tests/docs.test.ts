@@ -267,13 +267,14 @@ test("a press at the edge of what is seen moves nothing, and only a drag beyond 
 
 test("no size stands for selected text that has several, so that each can be chosen for all", async () => {
   const page = await opened("Hai cỡ", p(say("Một", val("sz", 27))) + p(say("Hai", val("sz", 40))));
-  const size = page.frame.getByLabel("Cỡ chữ");
+  const size = page.frame.getByTitle("Cỡ chữ");
   await page.text.getByText("Một").click();
-  await expect.poll(() => size.locator(":checked").textContent()).toBe("13,5");
+  await expect.poll(() => size.innerText()).toContain("13,5");
   await press("Control+a");
-  await expect.poll(() => size.inputValue()).toBe("");
-  await size.selectOption("13");
-  await expect.poll(() => size.inputValue()).toBe("13");
+  await expect.poll(() => size.innerText()).not.toMatch(/\d/);
+  await size.click();
+  await press("1", "3", "Enter");
+  await expect.poll(() => size.innerText()).toMatch(/13$/);
 });
 
 test("indents leave room for the text", async () => {

@@ -5,7 +5,7 @@ import type { MainBridge } from "../bridge/main.ts";
 import type { DocumentKind } from "../bridge/records/documents.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { button, choose, formClosed, showsSaved, showsUnsaved, submit } from "./frame.ts";
-import { kinds, openNew } from "./six-kinds.ts";
+import { type Kind, kinds, openNew } from "./six-kinds.ts";
 
 declare const tavri: MainBridge;
 
@@ -17,6 +17,9 @@ beforeAll(async () => {
 afterAll(() => app.end("SIGKILL"));
 
 const question = () => app.page.getByRole("textbox", { name: "Hỏi Pirro" });
+
+/** A finger rests on its key for some milliseconds. */
+const byHand = { delay: 40 };
 
 /** Where a click alone lets the user write, what is written, and the key that ends it. */
 interface Place {
@@ -87,6 +90,36 @@ test.each(kinds.filter(({ kind }) => kind === "sheets" || kind === "slides"))(
   },
 );
 
+test("who looks into a menu and chooses nothing goes on typing where she was", async () => {
+  const notes = kinds[0] as Kind;
+  const page = await openNew(app, notes, "Nhìn");
+  const menus = [
+    button(page, "Sửa"),
+    page.getByTitle("Phông chữ"),
+    page.getByTitle("Cỡ chữ"),
+    app.page.getByTitle("Model"),
+    app.page.getByTitle("Tạo mới"),
+  ];
+  const written = [
+    { place: page.locator(places.docs.at), read: () => notes.read(page) },
+    { place: question(), read: () => question().inputValue() },
+  ];
+  await question().fill("");
+  for (const { place, read } of written) {
+    await place.click();
+    let typed = "";
+    for (const menu of menus)
+      for (const close of [() => app.window.keyboard.press("Escape", byHand), () => menu.click()]) {
+        await menu.click();
+        await expect.poll(() => menu.getAttribute("aria-expanded")).toBe("true");
+        await close();
+        await app.window.keyboard.type("t");
+        typed += "t";
+        await expect.poll(read).toBe(typed);
+      }
+  }
+});
+
 test("a document takes no letter of the next question while it loads", async () => {
   const known = new Set(app.window.frames());
   await question().fill("");
@@ -122,9 +155,6 @@ test("who does not quit after all goes on where she was writing", async () => {
     await expect.poll(() => notes.read(page)).toBe(`a${"b".repeat(times)}`);
   }
 });
-
-/** A finger rests on its key for some milliseconds. */
-const byHand = { delay: 40 };
 
 const read = (name: DocumentKind, page: Frame) =>
   kinds.find(({ kind }) => kind === name)?.read(page);

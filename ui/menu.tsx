@@ -41,17 +41,29 @@ function itemsOf(menu: HTMLElement): HTMLElement[] {
   return [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:not(:disabled)')];
 }
 
-/** Where the focus goes for a key, or undefined when the key is not the menu's. */
-function nextItem(menu: HTMLElement, key: string): HTMLElement | undefined {
+/** Where the focus goes for a key, or for the word that it ends; undefined when the key is not the menu's. */
+function nextItem(menu: HTMLElement, key: string, word: string): HTMLElement | undefined {
   const items = itemsOf(menu);
   const now = items.indexOf(document.activeElement as HTMLElement);
   if (key === "ArrowDown") return items[(now + 1) % items.length];
   if (key === "ArrowUp") return items.at(now <= 0 ? -1 : now - 1);
   if (key === "Home") return items[0];
   if (key === "End") return items.at(-1);
-  if (key.length !== 1 || key === " ") return undefined;
-  const later = [...items.slice(now + 1), ...items.slice(0, now + 1)];
-  return later.find(item => item.textContent?.toLowerCase().startsWith(key.toLowerCase()));
+  if (!word) return undefined;
+  const find = (start: string, from: number) =>
+    [...items.slice(from), ...items.slice(0, from)].find(item =>
+      item.textContent?.toLowerCase().startsWith(start),
+    );
+  return (word.length > 1 && find(word, now)) || find(key.toLowerCase(), now + 1);
+}
+
+/** Letters that follow each other this closely, in milliseconds, are one word. */
+const pause = 1000;
+
+/** What is typed in a menu, with this key. A space belongs to a word, but begins none. */
+function wordWith(typed: { word: string; at: number }, { key, timeStamp }: KeyboardEvent): string {
+  const before = timeStamp - typed.at < pause ? typed.word : "";
+  return key.length > 1 ? "" : (before + key.toLowerCase()).trimStart();
 }
 
 interface MenuProps {
@@ -66,30 +78,41 @@ interface MenuProps {
 export function Menu({ label, at, onClose, children }: MenuProps) {
   const ref = useRef<HTMLDivElement>(null);
   const button = "current" in at ? at : undefined;
+  const typed = useRef({ word: "", at: 0 });
+  /** By a choice, or a press elsewhere. */
+  const isAnswered = useRef(false);
 
   useLayoutEffect(() => {
     const menu = ref.current;
-    const opener = "current" in at ? at.current : document.activeElement;
-    if (!menu || !(opener instanceof HTMLElement)) return;
+    if (!menu) return;
+    // By mouse it opens without having taken the keyboard from a page that is typed in.
+    const isTypedIn = document.hasFocus();
+    const before = isTypedIn ? document.activeElement : button?.current;
     menu.showPopover?.();
-    if ("current" in at) placeAtButton(menu, opener);
-    else placeAtPoint(menu, at);
+    if (!("current" in at)) placeAtPoint(menu, at);
+    else if (at.current) placeAtButton(menu, at.current);
     const chosen = menu.querySelector<HTMLElement>('[aria-checked="true"]:enabled');
     (chosen ?? itemsOf(menu)[0] ?? menu).focus();
-    return () => opener.focus();
-  }, [at]);
+    return () => {
+      if (isTypedIn || isAnswered.current) (before as HTMLElement)?.focus({ preventScroll: true });
+      else window.blur();
+    };
+  }, [at, button]);
 
   useEffect(() => {
     const pressed = (event: PointerEvent) => {
       const target = event.target as Node;
-      if (!ref.current?.contains(target) && !button?.current?.contains(target)) onClose();
+      if (ref.current?.contains(target) || button?.current?.contains(target)) return;
+      isAnswered.current = true;
+      onClose();
     };
-    document.addEventListener("pointerdown", pressed, true);
-    window.addEventListener("resize", onClose);
-    return () => {
-      document.removeEventListener("pointerdown", pressed, true);
-      window.removeEventListener("resize", onClose);
-    };
+    const ended = new AbortController();
+    const { signal } = ended;
+    document.addEventListener("pointerdown", pressed, { capture: true, signal });
+    window.addEventListener("resize", onClose, { signal });
+    // The user has turned to another page, or to another program.
+    window.addEventListener("blur", onClose, { signal });
+    return () => ended.abort();
   }, [button, onClose]);
 
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
@@ -100,10 +123,11 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
       onClose();
       return;
     }
-    const next = nextItem(event.currentTarget, event.key);
-    if (!next) return;
-    event.preventDefault();
-    next.focus();
+    const word = wordWith(typed.current, event);
+    if (word) typed.current = { word, at: event.timeStamp };
+    const next = nextItem(event.currentTarget, event.key, word);
+    if (next || word) event.preventDefault();
+    next?.focus();
   };
 
   return (
@@ -116,7 +140,9 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
       popover="manual"
       onKeyDown={onKeyDown}
       onClick={event => {
-        if ((event.target as Element).closest('[role^="menuitem"]')) onClose();
+        if (!(event.target as Element).closest('[role^="menuitem"]')) return;
+        isAnswered.current = true;
+        onClose();
       }}
     >
       {children}
@@ -151,6 +177,8 @@ export function MenuButton({ label, face, onOpenChange, children, ...rest }: Men
         ref={button}
         aria-haspopup="menu"
         aria-expanded={open}
+        // Whoever opens it by mouse and turns away goes on typing where she was.
+        onMouseDown={event => event.preventDefault()}
         onClick={() => change(!open)}
       >
         {/* Not as an attribute: what a face says in words belongs to the name too. */}

@@ -37,6 +37,8 @@ export function keepToOwnFields(): void {
   }
 
   window.focus = () => {};
+  // Back to the page from which a press in this one has taken the keyboard.
+  window.blur = () => window.top.postMessage({ returns: true }, "*");
   window.HTMLElement.prototype.focus = function (options?: object) {
     if (mayFocus()) focus.call(this, options);
     else name(this);

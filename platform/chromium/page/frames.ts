@@ -2,6 +2,7 @@ import type { Rectangle } from "../../index.ts";
 import type { FrameLook } from "./contract.ts";
 import {
   forgetEarlyKeys,
+  giveDueKeyboard,
   giveKeyboard,
   takeEarlyKeys,
   takeKeyboardFrom,
@@ -60,6 +61,7 @@ export const frames = {
     if (!frame || frame.inert === !visible) return;
     if (!visible) takeKeyboardFrom(frame);
     frame.inert = !visible;
+    if (visible) giveDueKeyboard(frame);
   },
   paintFrame(id: number, background: string): void {
     const frame = all.get(id);

@@ -118,6 +118,7 @@ addEventListener("message", ({ source, data }) => {
     giveKeyboard(page.inert ? filling() : page);
     forgetAsked();
   }
+  if (data?.returns === true && document.activeElement === page) giveBackFrom(page);
   const field = asked?.field ?? (next && early.get(next));
   if (!field || typeof data?.typed !== "string") return;
   // It was typed before the keyboard came here.
@@ -125,6 +126,23 @@ addEventListener("message", ({ source, data }) => {
   field.value = data.typed + field.value;
   field.setSelectionRange(caret, caret);
 });
+
+/** The document that gets the keyboard back is hidden until what lay above it has gone. */
+let isDue = false;
+
+/** The user has looked into a menu of one page, and goes on typing in the other. */
+function giveBackFrom(page: Element): void {
+  const shown = document.querySelector(".page:not(.page-filling, [inert])");
+  const other = page === filling() ? shown : filling();
+  if (other) giveKeyboard(other);
+  else isDue = true;
+}
+
+/** To be told of each document that comes into sight. */
+export function giveDueKeyboard(frame: Element): void {
+  if (isDue) giveKeyboard(frame);
+  isDue = false;
+}
 
 /** A page that goes out of sight leaves the keyboard to the one that fills the window; else no key would reach any. */
 export function takeKeyboardFrom(frame: Element): void {

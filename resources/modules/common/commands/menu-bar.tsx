@@ -29,7 +29,7 @@ export function MenuEntries({ entries }: { entries: readonly Entry[] }) {
         note={shownKeys(entry)}
         disabled={entry.when === false}
         {...(entry.checked === undefined ? {} : { chosen: entry.checked })}
-        // After the menu has closed and has given the keyboard to its button.
+        // After the menu has closed and has given the keyboard back.
         onClick={() => setTimeout(startCommand, 0, entry)}
       >
         {entry.fields ? `${entry.label}…` : entry.label}

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { Button, Icon, IconButton, Select } from "../../../../ui/index.ts";
+import { Button, Icon, IconButton, MenuButton, MenuItem } from "../../../../ui/index.ts";
 import type { Command, Entry } from "./command.ts";
 import type { Field } from "./fields.ts";
 import { keysOf } from "./keys.ts";
@@ -24,12 +24,27 @@ function Tool({ command }: { command: Command }) {
   const choose = (value: string) => startCommand(command, { [name]: value });
   if (field?.kind === "choice") {
     const { value, choices } = field;
-    const isListed = choices.some(choice => choice.value === value);
+    const now = choices.find(choice => choice.value === value);
     // Such as a size of 13.5, which people write with a comma.
-    const shown = value.replace(/^(\d+)\.(\d+)$/, "$1,$2");
-    const options = isListed ? choices : [{ value, label: shown }, ...choices];
+    const shown = now?.label ?? value.replace(/^(\d+)\.(\d+)$/, "$1,$2");
     return (
-      <Select className="tool-choice" {...{ label, value, options, disabled }} onChange={choose} />
+      <MenuButton
+        label={label}
+        className="select tool-choice"
+        disabled={disabled}
+        face={<span className="tool-choice-shown">{shown}</span>}
+      >
+        {choices.map(choice => (
+          <MenuItem
+            key={choice.value}
+            chosen={choice === now}
+            // As in the menus, when this one has closed.
+            onClick={() => setTimeout(choose, 0, choice.value)}
+          >
+            {choice.label}
+          </MenuItem>
+        ))}
+      </MenuButton>
     );
   }
   if (field?.kind === "colour") {
@@ -40,8 +55,7 @@ function Tool({ command }: { command: Command }) {
     small: true,
     disabled,
     "aria-pressed": checked,
-    // A pressed button leaves the caret, and what is selected, in the document.
-    onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
+    onMouseDown: keepKeyboard,
     onClick: () => startCommand(command),
   };
   if (icon)
@@ -58,6 +72,11 @@ function Tool({ command }: { command: Command }) {
       {label}
     </Button>
   );
+}
+
+/** What is pressed in the toolbar leaves the caret, and what is selected, in the document. */
+function keepKeyboard(event: { preventDefault(): void }): void {
+  event.preventDefault();
 }
 
 function onlyFieldOf(command: Command): [string, Field] | undefined {
@@ -78,13 +97,24 @@ function ColourTool({ command: { label, icon = "pencil", when }, value, onChoose
     const picker = input.current;
     if (!picker) return;
     picker.onchange = () => onChoose(picker.value);
-    if (document.activeElement !== picker) picker.value = value;
   });
   return (
-    <label className="icon-button icon-button-small tool-colour" title={label}>
+    <label
+      className="icon-button icon-button-small tool-colour"
+      title={label}
+      onMouseDown={keepKeyboard}
+    >
       <Icon name={icon} size={16} />
       <span className="tool-swatch" style={{ background: value }} />
-      <input ref={input} type="color" aria-label={label} disabled={when === false} />
+      <input
+        ref={input}
+        type="color"
+        aria-label={label}
+        disabled={when === false}
+        onClick={({ currentTarget }) => {
+          currentTarget.value = value;
+        }}
+      />
     </label>
   );
 }
