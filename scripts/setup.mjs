@@ -30,6 +30,10 @@ const debianRoot = process.getuid?.() === 0 && existsSync("/usr/bin/apt-get");
 const debians = "/usr/lib/chromium";
 const isDebians = browser => !browser || (browser === "/usr/bin/chromium" && existsSync(debians));
 
+/** In milliseconds, how long to wait for whoever else installs packages, and how often to look. */
+const MOST_PATIENCE = 10 * 60_000;
+const BETWEEN_TRIES = 3000;
+
 // What has to be there, the Debian package that brings it, and what to say where it cannot be installed.
 const needs = [
   {
@@ -66,8 +70,8 @@ if (unmet.length) {
   if (!debianRoot) fail(unmet.map(need => need.say).join("\n"));
   const packages = unmet.map(need => need.debian);
   console.log(`Installing ${packages.join(", ")}…`);
-  run("apt-get", ["-qq", "update"]);
-  run("apt-get", ["-qq", "install", "-y", ...packages]);
+  aptGet("update");
+  aptGet("install", "-y", ...packages);
 }
 
 // npm leaves out the native parts of a package that wants a newer Node than its own: it looks again, on ours.
@@ -95,6 +99,24 @@ function onPath(name) {
   return (process.env.PATH ?? "").split(delimiter).some(folder => existsSync(join(folder, name)));
 }
 
+/** A new computer is often just updating itself, and lets nobody else install meanwhile. */
+function aptGet(...args) {
+  const end = Date.now() + MOST_PATIENCE;
+  for (let hasTold = false; ; hasTold = true) {
+    const { status, stderr, error } = spawnSync("apt-get", ["-qq", ...args], {
+      stdio: ["ignore", "ignore", "pipe"],
+      encoding: "utf8",
+      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive", LC_ALL: "C" },
+    });
+    if (status === 0) return;
+    const isTaken = /Could not get lock|Unable to (?:lock|acquire)/.test(stderr ?? "");
+    if (!isTaken || Date.now() > end)
+      fail(`This did not work: apt-get ${args.join(" ")}\n${error?.message ?? stderr}`);
+    if (!hasTold) console.log("Another program is installing packages. Waiting until it is done…");
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, BETWEEN_TRIES);
+  }
+}
+
 /** Runs the npm that has started this script, on the given Node. */
 function npm(program, ...args) {
   const script = process.env.npm_execpath;
@@ -103,10 +125,7 @@ function npm(program, ...args) {
 }
 
 function run(program, args) {
-  const { status, error } = spawnSync(program, args, {
-    stdio: ["ignore", "ignore", "inherit"],
-    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-  });
+  const { status, error } = spawnSync(program, args, { stdio: ["ignore", "ignore", "inherit"] });
   if (status !== 0)
     fail(`This did not work: ${program} ${args.join(" ")}${error ? ` (${error.message})` : ""}`);
 }
