@@ -3,12 +3,14 @@
  * learns of them at once when its signed-in screens are there, else as soon as these ask.
  */
 import { statSync } from "node:fs";
-import { resolve } from "node:path";
+import { basename, resolve } from "node:path";
 import type { Page } from "../../../platform/index.ts";
+import { attempt } from "../../common/attempt.ts";
 import { answer } from "../../common/channels.ts";
 import { extensionOf, kindOfFile } from "../../common/file-types.ts";
 import { readSession } from "../../common/session.ts";
 import { shell } from "../../common/shell/state.ts";
+import { showNotice } from "../tabs/notices.ts";
 import { openPathInTab } from "../tabs/open-document.ts";
 import { linkAmong, parseDeepLink } from "./deep-link.ts";
 
@@ -46,19 +48,17 @@ export function deliverDeepLink(link: string): void {
   else keptLink = link;
 }
 
-/** Opens the documents among the arguments in tabs and brings their screen up. False when none opened. */
-function openFilesFromArgv(argv: readonly string[]): boolean {
-  const files = argv
-    .slice(1)
-    .filter(isDocument)
-    .map(argument => resolve(argument));
+/** Opens the documents among the arguments in tabs and brings their screen up. Tells of other files why they do not open. */
+function openFilesFromArgv(argv: readonly string[]): void {
+  const named = argv.slice(1).filter(word => !word.startsWith("-") && !word.includes("://"));
+  for (const path of named) if (!isDocument(path)) tellUnopened(path);
+  const files = named.filter(isDocument).map(path => resolve(path));
   // All are tried, also after one that does not open.
-  if (!files.filter(openPathInTab).length) return false;
+  if (!files.filter(openPathInTab).length) return;
   const screen = extensionOf(files.at(-1) ?? "") === "tv3d" ? "zunda" : "telvo";
   const page = listeningPage();
   if (page) page.send(`route:${screen}`);
   else keptScreen = screen;
-  return true;
 }
 
 function listeningPage(): Page | undefined {
@@ -72,11 +72,19 @@ function takeScreen(screen: typeof keptScreen): boolean {
   return true;
 }
 
-function isDocument(argument: string): boolean {
-  if (argument.startsWith("-") || argument.includes("://") || !kindOfFile(argument)) return false;
-  try {
-    return statSync(argument).isFile();
-  } catch {
-    return false;
-  }
+const isFile = (path: string) => !!attempt(() => statSync(path).isFile());
+const isDocument = (path: string) => kindOfFile(path) !== undefined && isFile(path);
+
+function tellUnopened(path: string): void {
+  showNotice({
+    kind: "warning",
+    title: "Chưa mở được tệp",
+    message: isFile(path)
+      ? `Tavri không mở được loại tệp của ${basename(path)}`
+      : `Không có tệp ${path}`,
+    detail: isFile(path)
+      ? "Tavri mở tệp Word, Excel, PowerPoint, PDF, Markdown và dự án 3D. Mô hình 3D (GLB, OBJ, STL…) thêm được vào một dự án trong Zunda, bằng lệnh “Mô hình từ máy…”."
+      : "Tệp đã được chuyển đi, đổi tên hoặc xoá.",
+    button: "Đã hiểu",
+  });
 }

@@ -69,7 +69,7 @@ test("what comes while the page reloads or nobody is signed in waits", async () 
   expect((await appear())[0]).toEqual({ kind: "app", appId: "zunda" });
 });
 
-test("only documents open, and the last one decides the screen", async () => {
+test("only documents open, the user is told of other files, and the last one decides the screen", async () => {
   const [word = "", model = "", program = "", text = ""] = documents(
     "report.DOCX",
     "model.tv3d",
@@ -78,8 +78,13 @@ test("only documents open, and the last one decides the screen", async () => {
   );
   mkdirSync(join(folder, "folder.md"));
   const unreadable = `${"a".repeat(300)}.md`;
+  const { dialogs } = main.platform;
+  dialogs.presses.push(0, 0, 0);
   receiveArguments([program, "--a.md", text, unreadable, join(folder, "folder.md")]);
-  receiveArguments([program, join(folder, "gone.pdf")]);
+  expect(dialogs.shown.map(box => "message" in box && box.message)).toEqual([
+    expect.stringContaining("loại tệp của notes.txt"),
+    ...[unreadable, join(folder, "folder.md")].map(path => `Không có tệp ${path}`),
+  ]);
   expect(main.tabs.hasDocTabs()).toBe(false);
   receiveArguments([program, word, model]);
   expect(main.tabs.list().map(tab => tab.title)).toEqual(["Tavri", "report.DOCX", "model.tv3d"]);
