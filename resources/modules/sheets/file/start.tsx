@@ -83,10 +83,10 @@ function RecoveryOffer({
       onClose={onAnswered}
       actions={
         <>
-          <Button onClick={answer(false)}>{prompt.discardLabel}</Button>
           <Button look="primary" data-autofocus onClick={answer(true)}>
             {prompt.restoreLabel}
           </Button>
+          <Button onClick={answer(false)}>{prompt.discardLabel}</Button>
         </>
       }
     >
