@@ -4,6 +4,7 @@ import { textsOf } from "../common/index.ts";
 export const texts = textsOf({
   untitled: ["Bảng tính mới", "New workbook"],
   opening: ["Đang mở bảng tính…", "Opening the workbook…"],
+  loading: ["Đang tải dữ liệu…", "Loading the cells…"],
   notOpened: ["Không mở được bảng tính: {reason}", "The workbook cannot be opened: {reason}"],
   noWorkbook: ["Chưa có bảng tính nào được mở.", "No workbook is open."],
   firstSheet: ["Trang1", "Sheet1"],

@@ -1,9 +1,10 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { spanOf } from "../../../../main/workbook/references/shift.ts";
-import { classNames, Menu } from "../../../../ui/index.ts";
+import { classNames, Menu, Spinner } from "../../../../ui/index.ts";
 import { commonTexts, type Entry, MenuEntries } from "../../common/index.ts";
 import { type Session, tellFailure } from "../session.ts";
+import { texts } from "../texts.ts";
 import { loadCells } from "../workbook/cells.ts";
 import type { CellRange } from "../workbook/model.ts";
 import { CellEditor } from "./cell-editor.tsx";
@@ -115,6 +116,12 @@ export function Grid({ session, field, menu }: GridProps) {
           )}
         </div>
       </div>
+      {!sheet.shifted && !sheet.file.has(session.sight) && (
+        <p className="grid-loading">
+          <Spinner label={texts.loading} />
+          {texts.loading}
+        </p>
+      )}
       <CellEditor {...{ session, viewport, field }} />
       {menuAt && (
         <Menu label={commonTexts.commands} at={menuAt} onClose={() => setMenuAt(undefined)}>
