@@ -1,6 +1,7 @@
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import "../ui/controls.css";
+import { limitSelectAll } from "../resources/modules/common/select-all.ts";
 import { I18nProvider } from "./i18n/index.ts";
 import { AppRoot } from "./root/app-root.tsx";
 import { AppProvider } from "./store/index.ts";
@@ -9,6 +10,8 @@ import { AppProvider } from "./store/index.ts";
 void import("../resources/modules/common/copied/fields.ts").then(({ pasteWords }) =>
   document.addEventListener("paste", pasteWords),
 );
+
+limitSelectAll(place => place.closest(".thread"));
 
 const root = document.getElementById("root");
 if (root) {

@@ -5,7 +5,7 @@ import type { MainBridge } from "../bridge/main.ts";
 import type { DocumentKind } from "../bridge/records/documents.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { button, choose, formClosed, showsSaved, showsUnsaved, submit } from "./frame.ts";
-import { type Kind, kinds, openNew } from "./six-kinds.ts";
+import { type Kind, kinds, openNew, write } from "./six-kinds.ts";
 
 declare const tavri: MainBridge;
 
@@ -68,6 +68,34 @@ test.each(kinds)("after the conversation a click is enough to go on in $kind", a
   await showsSaved(page);
   await keyboard.type(" tiếp");
   expect(await question().inputValue()).toBe("hỏi tiếp");
+});
+
+test("outside a text Ctrl+A selects the document, the conversation or nothing", async () => {
+  const { keyboard } = app.window;
+  const selectedIn = (page: Frame) => page.evaluate<string>("String(getSelection()).trim()");
+  for (const kind of kinds) {
+    const page = await openNew(app, kind, "Tên");
+    const isOfWords = kind.kind === "docs" || kind.kind === "markdown";
+    if (isOfWords) await write(page, kind, "Nháp");
+    await page.locator(".document-name").click();
+    await keyboard.press("Control+a");
+    expect(await selectedIn(page), kind.kind).toBe(isOfWords ? "Nháp" : "");
+  }
+
+  await app.page.evaluate(() => tavri.docTabs.activate("home"));
+  await app.page.locator(".title-name").click();
+  await keyboard.press("Control+a");
+  expect(await selectedIn(app.page)).toBe("");
+  await question().fill("Chào");
+  await question().press("Enter");
+  await app.page.getByRole("button", { name: "Chép câu trả lời" }).waitFor();
+  await app.page.locator(".message").getByText("Chào", { exact: true }).click();
+  await keyboard.press("Control+a");
+  // The answer, which is also spoken, once.
+  expect((await selectedIn(app.page)).split(/\s*Mình là /)).toEqual([
+    expect.stringMatching(/Chào$/),
+    expect.any(String),
+  ]);
 });
 
 test.each(kinds.filter(({ kind }) => kind === "sheets" || kind === "slides"))(

@@ -7,6 +7,7 @@ import { pasteWords } from "./copied/fields.ts";
 import { takeEarlyTyping } from "./early-typing.ts";
 import { language } from "./language.ts";
 import { failed, notices } from "./notices.ts";
+import { limitSelectAll, wholeText } from "./select-all.ts";
 import { texts } from "./texts.ts";
 
 /** Shows a document page. Whatever fails in it and is caught by nobody is told to the user. */
@@ -17,6 +18,7 @@ export function mountPage(page: ReactNode): void {
   );
   matchMedia("(prefers-color-scheme: dark)").addEventListener("change", settleColours);
   takeEarlyTyping();
+  limitSelectAll(wholeText);
   document.addEventListener("paste", pasteWords);
   const root = document.getElementById("root");
   if (root) createRoot(root).render(page);

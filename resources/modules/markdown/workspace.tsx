@@ -156,6 +156,7 @@ export function Workspace() {
         <textarea
           ref={field}
           className="editor"
+          data-whole
           aria-label={texts.editor}
           placeholder={texts.placeholder}
           readOnly={state === "loading"}

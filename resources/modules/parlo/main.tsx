@@ -1,6 +1,7 @@
 import { StrictMode, useCallback, useState } from "react";
 import { createRoot } from "react-dom/client";
 import "../../../ui/controls.css";
+import { limitSelectAll } from "../common/select-all.ts";
 import "./parlo.css";
 import { Lobby } from "./lobby.tsx";
 import { Meeting } from "./meeting.tsx";
@@ -29,6 +30,7 @@ function Parlo() {
 }
 
 document.documentElement.lang = language;
+limitSelectAll(() => null);
 const root = document.getElementById("root");
 if (root) {
   createRoot(root).render(

@@ -75,6 +75,7 @@ export class Editor {
         spellcheck: "false",
         tabindex: "0",
         "data-commands": "",
+        "data-whole": "",
       },
       scrollThreshold: 24,
       scrollMargin: 48,

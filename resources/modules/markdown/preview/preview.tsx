@@ -74,6 +74,7 @@ export function Preview({
     <article
       ref={page}
       className="preview"
+      data-whole
       aria-label={texts.preview}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling part must be reachable by keyboard
       tabIndex={0}
