@@ -45,7 +45,7 @@ test.each([
   [summary("open", { a: "-" }), "Đang mở"],
   [summary("closed", { a: "-", b: "x", c: 9 }), "1 chưa nộp"],
   [summary("closed", { a: "?", b: 9 }), "Đang chấm"],
-  [summary("closed", { a: 0, b: 8.25, c: "x" }), "ĐTB 4.13"],
+  [summary("closed", { a: 0, b: 8.25, c: "x" }), "ĐTB 4,13"],
 ])("an assignment's badge %#", (assignment, text) => {
   expect(assignmentStatus(assignment, t).text).toBe(text);
 });
@@ -225,7 +225,7 @@ test("without an account the samples can be graded, and nothing goes to a server
   await press("Mở và chấm");
   await type("input", "8.125");
   await press("Lưu điểm");
-  expect(text()).toMatch(/8\.13Mở và chấm.*Đã lưu\./);
+  expect(text()).toMatch(/8,13Mở và chấm.*Đã lưu\./);
   expect(bridge.calls("learn:goi")).toEqual([]);
 });
 

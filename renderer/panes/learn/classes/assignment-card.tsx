@@ -1,6 +1,7 @@
 import { Badge } from "../../../../ui/index.ts";
 import { Card, Stat, useText } from "../../common/index.ts";
 import { learnDateText } from "../formats.ts";
+import { scoreText } from "../grading/score.ts";
 import { type AssignmentSummary, assignmentStatus, average, barHeight } from "./figures.ts";
 
 /** One assignment with its scores, from the lowest to the highest. */
@@ -26,27 +27,27 @@ export function LearnAssignmentCard({ summary }: { summary: AssignmentSummary })
       ) : (
         <div
           role="img"
-          aria-label={`${t("learnChartAria")}: ${diem.join(", ")}`}
+          aria-label={`${t("learnChartAria")}: ${diem.map(scoreText).join("; ")}`}
           className="learn-chart"
         >
           {diem.map((score, index) => (
             <span
               // biome-ignore lint/suspicious/noArrayIndexKey: a bar has only its place
               key={index}
-              title={String(score)}
+              title={scoreText(score)}
               style={{ height: `${barHeight(score, diem)}%` }}
             />
           ))}
         </div>
       )}
       <div className="learn-figures">
-        <Stat label={t("learnLowest")} value={diem[0] ?? "—"} />
-        <Stat label={t("learnAvgLabel")} value={average(diem) ?? "—"} tone="accent" />
+        <Stat label={t("learnLowest")} value={scoreText(diem[0]) || "—"} />
+        <Stat label={t("learnAvgLabel")} value={scoreText(average(diem)) || "—"} tone="accent" />
         <Stat
           label={t("learnSubmittedLabel")}
           value={hasFailed ? "—" : `${tomTat.daNop}/${tomTat.siSo}`}
         />
-        <Stat label={t("learnHighest")} value={diem.at(-1) ?? "—"} />
+        <Stat label={t("learnHighest")} value={scoreText(diem.at(-1)) || "—"} />
       </div>
     </Card>
   );

@@ -2,6 +2,7 @@
 
 import { sum, toHundredths } from "../../../../main/common/values.ts";
 import type { Translate } from "../../common/use-text.ts";
+import { scoreText } from "../grading/score.ts";
 import type { LearnAssignment, LearnClassDetail, LearnSubmissionList } from "../records.ts";
 
 const recentAssignmentLimit = 4;
@@ -73,7 +74,7 @@ export function assignmentStatus(summary: AssignmentSummary, t: Translate) {
   if (n) return { tone: "danger", text: t("learnStatusNotSubmitted", { n }) } as const;
   if (summary.tomTat.daCham < summary.tomTat.daNop || mean === undefined)
     return { tone: undefined, text: t("learnStatusGrading") };
-  return { tone: "success", text: `${t("learnAvgBadge")} ${mean}` } as const;
+  return { tone: "success", text: `${t("learnAvgBadge")} ${scoreText(mean)}` } as const;
 }
 
 export function learnAttentionItems(
@@ -91,7 +92,7 @@ export function learnAttentionItems(
     const [n, lowest = lowScore] = [missing(summary).length, summary.diem[0]];
     if (summary.isOpen && n) warn(t("learnAttentionNotSubmitted", { n, title }));
     if (!coTrongBe) warn(`${title}: ${t("learnNotInPool")}`);
-    if (lowest < lowScore) warn(t("learnAttentionLowScore", { v: lowest, title }));
+    if (lowest < lowScore) warn(t("learnAttentionLowScore", { v: scoreText(lowest), title }));
   }
   return lines;
 }

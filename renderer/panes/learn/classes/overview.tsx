@@ -1,6 +1,7 @@
 import { useCallback, useState } from "react";
 import { Badge, Button } from "../../../../ui/index.ts";
 import { Card, Loading, Stat, useRead, useText } from "../../common/index.ts";
+import { scoreText } from "../grading/score.ts";
 import type { LearnClassDetail } from "../records.ts";
 import { useLearn } from "../state.tsx";
 import { LearnAssignmentCard } from "./assignment-card.tsx";
@@ -112,7 +113,7 @@ function Figures({
       />
       <Stat
         label={t("learnStatAvg")}
-        value={average(scores) ?? "—"}
+        value={scoreText(average(scores)) || "—"}
         note={t(scores.length ? "learnStatAvgSub" : "learnStatAvgNone", { n: scores.length })}
       />
       <Stat
@@ -150,7 +151,7 @@ function Watched({ entry: { ten, why, average = 0 } }: { entry: WatchEntry }) {
       </span>
       <span className="pane-pair pane-grow">
         <strong>{ten}</strong>
-        <span className="pane-note">{t(`learnWatch${why}`, { v: average })}</span>
+        <span className="pane-note">{t(`learnWatch${why}`, { v: scoreText(average) })}</span>
       </span>
       <Badge tone={tone === "warning" ? undefined : tone}>{t(badge)}</Badge>
     </div>

@@ -2,11 +2,11 @@ import type { Translate } from "../../common/use-text.ts";
 import type { LearnSubmissionDetail } from "../records.ts";
 import type { LearnSource } from "../source.ts";
 import { ChangedMeanwhile, type Marks } from "./drafts.ts";
-import { learnMaxScore, scoreOf } from "./score.ts";
+import { learnMaxScore, scoreOf, scoreText } from "./score.ts";
 
 /** A submission's marks, as they stand in the fields. */
 export const marksOf = ({ diem, nhanXet }: LearnSubmissionDetail): Marks => ({
-  score: String(diem ?? ""),
+  score: scoreText(diem),
   comment: nhanXet ?? "",
 });
 

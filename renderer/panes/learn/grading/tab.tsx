@@ -7,6 +7,7 @@ import type { LearnSubmission } from "../records.ts";
 import { useDrafts, useLearn, useRecord } from "../state.tsx";
 import { type Draft, isSaved } from "./drafts.ts";
 import { LearnGradingPanel } from "./panel.tsx";
+import { scoreText } from "./score.ts";
 
 const columns = [
   "learnStudentName",
@@ -134,7 +135,7 @@ function SubmissionCells({
       <td>{baiNop.lanNop}</td>
       <td>
         {baiNop.daCham ? (
-          <strong className="pane-success">{baiNop.diem ?? "—"}</strong>
+          <strong className="pane-success">{scoreText(baiNop.diem) || "—"}</strong>
         ) : (
           t("learnNotGradedYet")
         )}
