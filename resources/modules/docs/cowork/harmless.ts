@@ -139,13 +139,19 @@ function elementsIn(xml: unknown): readonly XmlElement[] | undefined {
   return found;
 }
 
-/** Whether a namespace goes by another prefix than the one by which its elements are known here, or by that of another. */
+/**
+ * Whether a namespace goes by another prefix than the one by which its elements are known here, or by that of another; or
+ * whether a program is to refuse the file where it does not know one.
+ */
 function isDisguised(element: XmlElement): boolean {
   const declared = Object.entries(element.attributes).filter(([name]) => /^xmlns\b/.test(name));
+  const required = element.attributes["mc:MustUnderstand"]?.split(/\s+/).filter(Boolean) ?? [];
   return (
+    required.some(prefix => !(prefix in namespaces)) ||
     declared.some(([name, uri]) => {
       const prefix = CANONICAL_PREFIXES.get(mapStrictNamespace(uri));
       return prefix ? name !== `xmlns:${prefix}` : name.slice("xmlns:".length) in namespaces;
-    }) || elementsOf(element).some(isDisguised)
+    }) ||
+    elementsOf(element).some(isDisguised)
   );
 }

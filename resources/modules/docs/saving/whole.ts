@@ -21,6 +21,9 @@ export function checkPart(part: string | Uint8Array): void {
 const wouldBeDamaged = () =>
   new Failure("WOULD_BE_DAMAGED", "No program would open what was about to be saved.");
 
+/** Attributes whose values name prefixes too: a program refuses one that nothing declares. */
+const NAMING_PREFIXES = /^(?:Requires|mc:(?:Ignorable|MustUnderstand|ProcessContent))$/;
+
 /** The prefixes that XML uses without saying what they mean; nothing for XML that is torn. */
 function missingPrefixes(pieces: readonly string[]): string[] | undefined {
   const missing = new Set<string>();
@@ -30,6 +33,12 @@ function missingPrefixes(pieces: readonly string[]): string[] | undefined {
   };
   try {
     const parser = new (saxParser())({ xmlns: true, position: false, resolvePrefix });
+    parser.on("opentag", ({ attributes }) => {
+      for (const { name, value } of Object.values(attributes))
+        if (NAMING_PREFIXES.test(name))
+          for (const word of value.split(/\s+/).filter(Boolean))
+            parser.resolve(word.replace(/:.*/s, ""));
+    });
     for (const piece of pieces) parser.write(piece);
     parser.close();
     return [...missing];
