@@ -1,9 +1,5 @@
 /** What stands in the same rows as a list, and is none of it: a line of statistics, or a row of another list. */
-import {
-  compactRangeRef,
-  isSameSheet,
-  rangesOverlap,
-} from "../../../../main/workbook/references/index.ts";
+import { compactRangeRef, rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { sumsUp } from "./alike.ts";
 import { isFilled, mergeAt, valueAt } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
@@ -11,7 +7,7 @@ import { type List, listAt } from "./list.ts";
 import { type Entry, kindOf, type Lines, linesOf } from "./list-lines.ts";
 import type { Book, CellRange, Sheet } from "./model.ts";
 import { heightOf, isWholeRows, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
-import { referencesIn } from "./references-in.ts";
+import { referencesTo } from "./references-in.ts";
 import { readsOf } from "./rows-read.ts";
 
 const MOST_NAMED = 40;
@@ -120,9 +116,8 @@ function goesOn(lines: Lines, { groups, names }: List, { list, cells }: Part): b
 }
 
 const readsRange = (formula: string, sheet: Sheet, list: CellRange) =>
-  referencesIn(formula).some(
-    ({ sheetName = sheet.name, range }) =>
-      isSameSheet(sheetName, sheet.name) && heightOf(range) > 1 && rangesOverlap(range, list),
+  referencesTo(sheet, formula).some(
+    ({ range }) => heightOf(range) > 1 && rangesOverlap(range, list),
   );
 
 /**

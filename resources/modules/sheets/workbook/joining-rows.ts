@@ -2,20 +2,23 @@
  * Which rows that are typed, pasted or filled beside a list join it, and with it all that reads it: those right below a
  * table, those between the last row and the total below, and those that get the next number.
  */
-import {
-  isSameSheet,
-  lastColumn,
-  rangesOverlap,
-} from "../../../../main/workbook/references/index.ts";
+import { lastColumn, rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { worksWith } from "./areas-read.ts";
 import { formulaCells, isFilled, valueAt } from "./cells.ts";
 import { isRunningNumber, listAt } from "./list.ts";
 import { isPutIn } from "./list-lines.ts";
 import { covers, readRows } from "./list-readers.ts";
-import { type Book, type CellRange, type Joining, layoutOf, type Sheet } from "./model.ts";
+import {
+  type Book,
+  type CellRange,
+  type CellValue,
+  type Joining,
+  layoutOf,
+  type Sheet,
+} from "./model.ts";
 import { heightOf, isWholeColumns, numbers, rangeBetween, widthOf } from "./ranges.ts";
-import { referencesIn } from "./references-in.ts";
+import { referencesTo } from "./references-in.ts";
 import { areAlike, formulaAt } from "./removed-rows.ts";
 import { readingRows } from "./rows-read.ts";
 
@@ -29,11 +32,25 @@ export interface Typed extends Span {
 export function joiningRows(book: Book, typed: Typed): Joining[] {
   const ofTables = [...leavingAgain(book, typed), ...belowTables(book, typed)];
   if (ofTables.length) return ofTables;
-  return aboveTotal(book, typed) ?? nextNumber(book, typed) ?? aboveFirst(book, typed) ?? [];
+  const joining = aboveTotal(book, typed) ?? withNextNumber(book, typed) ?? aboveFirst(book, typed);
+  return joining ? [joining] : [];
 }
 
 export const isNew = ({ old, sheet }: Typed, row: number, column: number) =>
   !isFilled(old, { row, column }) && isFilled(sheet, { row, column });
+
+/** A row that was taken in leaves its list when a formula typed there works with that. */
+function leavingAgain(book: Book, { old, sheet, start, end }: Typed): Joining[] {
+  const last = old.operations.findLast(one => "index" in one);
+  if (last?.kind !== "take-rows" || last.index < last.first) return [];
+  const { first, columns } = last;
+  const row = last.index + last.count - 1;
+  const list = { startRow: first, startColumn: columns.start, endRow: row - 1 };
+  const isLeaving = isTotal(book, sheet, { ...list, endColumn: columns.end }, row);
+  return row >= start && row <= end && isLeaving
+    ? [{ kind: "give-rows", index: row, count: 1, first, columns }]
+    : [];
+}
 
 function belowTables(book: Book, typed: Typed): Joining[] {
   const { old, sheet, start, end } = typed;
@@ -42,12 +59,14 @@ function belowTables(book: Book, typed: Typed): Joining[] {
   return tables.flatMap(({ range, headerRowCount, totalsRowCount }) => {
     const next = range.endRow + 1;
     const columns = numbers(range.startColumn, range.endColumn);
-    const isTypedAt = (row: number) =>
-      columns.some(column => isNew(typed, row, column)) &&
-      columns.every(column => !isFilled(old, { row, column }));
     const list = { ...range, startRow: range.startRow + headerRowCount };
-    const joining = totalsRowCount || next < start ? [] : numbers(next, end);
-    const count = countWhile(joining, row => isTypedAt(row) && mayJoin(book, sheet, list, row));
+    const count = countWhile(
+      totalsRowCount || next < start ? [] : numbers(next, end),
+      row =>
+        columns.some(column => isNew(typed, row, column)) &&
+        columns.every(column => !isFilled(old, { row, column })) &&
+        mayJoin(book, sheet, list, row),
+    );
     const taken = { ...range, startRow: next, endRow: range.endRow + count };
     if (!count || others.some(other => rangesOverlap(other, taken))) return [];
     const { startRow: first } = readRows(book, old, list, "endRow") ?? list;
@@ -57,13 +76,12 @@ function belowTables(book: Book, typed: Typed): Joining[] {
 }
 
 /** Something is typed between the last row and a formula below that reads it, in a column that this reads. */
-function aboveTotal(book: Book, typed: Typed): Joining[] | undefined {
+function aboveTotal(book: Book, typed: Typed): Joining | undefined {
   const { old, sheet, start, end } = typed;
   const found = formulaCells(sheet).flatMap(([{ row: total }, { formula = "" }]) =>
-    (total > start ? referencesIn(formula) : []).flatMap(({ text, sheetName, range }) => {
+    (total > start ? referencesTo(sheet, formula) : []).flatMap(({ text, range }) => {
       const isList = text.includes(":") && (heightOf(range) > 1 || widthOf(range) === 1);
-      if (!isList || range.endRow >= start || !isSameSheet(sheetName ?? sheet.name, sheet.name))
-        return [];
+      if (!isList || range.endRow >= start) return [];
       const columns = numbers(range.startColumn, range.endColumn);
       const hasOthers = numbers(range.endRow + 1, total - 1).some(row =>
         columns.some(column => isFilled(old, { row, column })),
@@ -77,89 +95,83 @@ function aboveTotal(book: Book, typed: Typed): Joining[] | undefined {
   const [nearest] = found.sort(
     (a, b) => b.range.endRow - a.range.endRow || a.range.startRow - b.range.startRow,
   );
-  return nearest && takingBelow(book, typed, nearest.range, nearest.last);
+  return nearest && joiningBelow(book, typed, nearest.range, nearest.last);
 }
 
 /** The next number is typed right below the last row of a list that numbers its rows in its first column. */
-function nextNumber(book: Book, typed: Typed): Joining[] | undefined {
-  const { old, sheet, start, end } = typed;
-  const column = numbers(0, sheet.extent.columns - 1).find(
-    column =>
-      isNew(typed, start, column) &&
-      isNumbered(old, start - 1, column) &&
-      countsOn(sheet, start, column),
+function withNextNumber(book: Book, typed: Typed): Joining | undefined {
+  const { sheet, start, end } = typed;
+  const above = listNumbered(book, typed, start, start - 1);
+  if (!above) return undefined;
+  const list = { ...above, endRow: start - 1 };
+  const count = countWhile(numbers(start, end), row =>
+    hasNextNumber(sheet, { ...list, endRow: row - 1 }, row),
   );
-  if (column === undefined) return undefined;
-  const list = listAt(book, old, rangeBetween({ row: start - 1, column })).rows;
-  const count = countWhile(numbers(start, end), row => countsOn(sheet, row, column));
-  return list.startColumn === column
-    ? takingBelow(book, typed, { ...list, endRow: start - 1 }, start + count - 1)
-    : undefined;
+  return joiningBelow(book, typed, list, start + count - 1);
 }
 
 /** A number is typed in a row that was put in above the first one of such a list. */
-function aboveFirst(book: Book, typed: Typed): Joining[] | undefined {
+function aboveFirst(book: Book, typed: Typed): Joining | undefined {
   const { old, sheet, start, end } = typed;
-  const first = end + 1;
-  const column = numbers(0, sheet.extent.columns - 1).find(
-    column =>
-      isNew(typed, end, column) &&
-      typeof valueAt(sheet, { row: end, column }) === "number" &&
-      valueAt(old, { row: first, column }) === 1 &&
-      countsOn(old, first + 1, column),
+  const list = listNumbered(book, typed, end, end + 1);
+  const read = list?.startRow === end + 1 && readRows(book, old, list, "startRow");
+  if (!read || !numbersRows(old, read)) return undefined;
+  const isFirst = (row: number) =>
+    isPutIn(sheet, row) &&
+    typeof valueAt(sheet, { row, column: read.startColumn }) === "number" &&
+    mayJoin(book, sheet, read, row);
+  return numbers(start, end).every(isFirst) ? taking(old, start, end, read) : undefined;
+}
+
+/** The list of the row beside a typed one, if something was typed in its first column. */
+function listNumbered(book: Book, typed: Typed, row: number, beside: number) {
+  const column = numbers(0, typed.sheet.extent.columns - 1).find(
+    column => isNew(typed, row, column) && !isFilled(typed.sheet, { row, column: column - 1 }),
   );
-  if (column === undefined || !numbers(start, end).every(row => isPutIn(sheet, row)))
-    return undefined;
-  const list = listAt(book, old, rangeBetween({ row: first, column })).rows;
-  const read = readRows(book, old, { ...list, startRow: first }, "startRow");
-  const isMeant = list.startColumn === column && list.startRow <= first;
-  return read && isMeant && numbers(start, end).every(row => mayJoin(book, sheet, read, row))
-    ? [taking(old, start, end, read)]
-    : undefined;
+  if (column === undefined || beside < 0) return undefined;
+  const { rows } = listAt(book, typed.old, rangeBetween({ row: beside, column }));
+  return rows.startColumn === column ? rows : undefined;
 }
 
-/** Whether a cell has the number after the one above it. */
-export const countsOn = (sheet: Sheet, row: number, column: number) => {
-  const [above, own] = [row - 1, row].map(row => valueAt(sheet, { row, column }));
-  const isNext = typeof above === "number" && typeof own === "number" && own === above + 1;
-  return isNext || isRunningNumber(sheet, { row, column });
-};
-
-/** Whether a row has its number, which can be no higher than its place: a year or a day can. */
-function isNumbered(sheet: Sheet, row: number, column: number): boolean {
-  const number = row < 0 ? undefined : valueAt(sheet, { row, column });
-  const isNumber = typeof number === "number" && number <= row + 1;
-  return isNumber && (number === 1 || countsOn(sheet, row, column));
+/** Whether the first column of a list numbers its rows: a year or a day is higher than the place of its row. */
+function numbersRows(sheet: Sheet, { startRow, endRow, startColumn: column }: CellRange): boolean {
+  const found = numbers(startRow, endRow)
+    .filter(row => !isRunningNumber(sheet, { row, column }))
+    .flatMap(row => valueAt(sheet, { row, column }) ?? []);
+  const isNext = (value: CellValue, i: number) =>
+    typeof value === "number" && value > Number(found[i - 1] ?? 0);
+  return found.length > 0 && found.every(isNext) && Number(found.at(-1)) <= endRow + 1;
 }
 
-/** `read`: the rows of the list in those columns that tell of it. */
-function takingBelow(book: Book, typed: Typed, read: CellRange, last: number): Joining[] {
-  const { old, sheet } = typed;
+/** Whether the row right below such a list has the next number. */
+export function hasNextNumber(sheet: Sheet, list: CellRange, row: number): boolean {
+  const column = list.startColumn;
+  const last = numbers(list.startRow, list.endRow).findLast(row =>
+    isFilled(sheet, { row, column }),
+  );
+  const isNext =
+    isRunningNumber(sheet, { row, column }) ||
+    valueAt(sheet, { row, column }) === Number(valueAt(sheet, { row: last ?? 0, column })) + 1;
+  return isNext && numbersRows(sheet, list);
+}
+
+/** `read`: the rows of the list, in the columns that tell of it. */
+function joiningBelow(
+  book: Book,
+  { old, sheet }: Typed,
+  read: CellRange,
+  last: number,
+): Joining | undefined {
   const { startRow, endRow } = read;
   const place = { row: endRow, column: read.startColumn };
   const { startColumn, endColumn } = listAt(book, old, rangeBetween(place)).groups;
   const list = readRows(book, old, { startRow, startColumn, endRow, endColumn }, "endRow");
-  if (!list) return [];
   const count = countWhile(
-    numbers(endRow + 1, last),
-    row => !hasPlace(sheet, read, row) && mayJoin(book, sheet, list, row),
+    list ? numbers(endRow + 1, last) : [],
+    row => !hasPlace(sheet, read, row) && mayJoin(book, sheet, list ?? read, row),
   );
-  return count ? [taking(old, endRow + 1, endRow + count, list)] : [];
+  return list && count ? taking(old, endRow + 1, endRow + count, list) : undefined;
 }
-
-/** Whether something outside a list already sums up a row below together with it, as a year does with its months. */
-const hasPlace = (sheet: Sheet, list: CellRange, row: number) =>
-  formulaCells(sheet).some(
-    ([place, { formula = "" }]) =>
-      (place.row < list.startRow || place.row > row) &&
-      referencesIn(formula).some(
-        ({ sheetName = sheet.name, range }) =>
-          isSameSheet(sheetName, sheet.name) &&
-          !isWholeColumns(range) &&
-          covers(range, row, list) &&
-          covers(range, list.endRow, list),
-      ),
-  );
 
 /** Colours and limits may reach over the empty columns beside a list. */
 function taking(sheet: Sheet, index: number, last: number, list: CellRange): Joining {
@@ -198,11 +210,8 @@ function isOfOthers(book: Book, sheet: Sheet, list: CellRange, row: number): boo
   const next = row > list.endRow ? list.endRow : list.startRow;
   return book.sheets.some(home =>
     formulaCells(home).some(([place, { formula = "" }]) => {
-      const isOther = referencesIn(formula).some(
-        ({ sheetName = home.name, range }) =>
-          isSameSheet(sheetName, sheet.name) &&
-          covers(range, row, list) &&
-          !covers(range, next, list),
+      const isOther = referencesTo(sheet, formula, home).some(
+        ({ range }) => covers(range, row, list) && !covers(range, next, list),
       );
       // Each line of another sheet may show one row.
       const isOneOfMany = () =>
@@ -212,20 +221,16 @@ function isOfOthers(book: Book, sheet: Sheet, list: CellRange, row: number): boo
   );
 }
 
-/** A row that was taken in leaves its list when a formula typed there works with that. */
-function leavingAgain(book: Book, { old, sheet, start, end }: Typed): Joining[] {
-  const last = old.operations.findLast(one => "index" in one);
-  if (last?.kind !== "take-rows" || last.index < last.first) return [];
-  const { first, columns } = last;
-  const row = last.index + last.count - 1;
-  const list = rangeBetween(
-    { row: first, column: columns.start },
-    { row: row - 1, column: columns.end },
+/** Whether something outside a list already sums up a row below together with it, as a year does with its months. */
+const hasPlace = (sheet: Sheet, list: CellRange, row: number) =>
+  formulaCells(sheet).some(
+    ([place, { formula = "" }]) =>
+      (place.row < list.startRow || place.row > row) &&
+      referencesTo(sheet, formula).some(
+        ({ range }) =>
+          !isWholeColumns(range) && covers(range, row, list) && covers(range, list.endRow, list),
+      ),
   );
-  return row >= start && row <= end && isTotal(book, sheet, list, row)
-    ? [{ kind: "give-rows", index: row, count: 1, first, columns }]
-    : [];
-}
 
 function countWhile(rows: readonly number[], test: (row: number) => boolean): number {
   const first = rows.findIndex(row => !test(row));

@@ -4,7 +4,7 @@ import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { formulaCells, isFilled } from "./cells.ts";
 import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet } from "./model.ts";
 import { heightOf, isWholeColumns, numbers, parseArea, widthOf } from "./ranges.ts";
-import { referencesIn } from "./references-in.ts";
+import { referencesIn, referencesTo } from "./references-in.ts";
 
 type Columns = Pick<CellRange, "startColumn" | "endColumn">;
 
@@ -101,12 +101,11 @@ function fixedReaders({ names }: Book, sheet: Sheet): Readers["fixed"] {
   return found;
 }
 
-function fixedRows(formula: string, { name }: Sheet): CellRange[] {
+function fixedRows(formula: string, sheet: Sheet): CellRange[] {
   if (!/\$\d/.test(formula)) return [];
-  return referencesIn(formula).flatMap(({ sheetName = name, corners, range }) => {
-    const isFixed = corners.every(({ row }) => row?.fixed) && heightOf(range) === 1;
-    return isFixed && isSameSheet(sheetName, name) ? range : [];
-  });
+  return referencesTo(sheet, formula).flatMap(({ corners, range }) =>
+    corners.every(({ row }) => row?.fixed) && heightOf(range) === 1 ? range : [],
+  );
 }
 
 function namedRows(formula: string, named: ReadonlyMap<string, CellRange>): CellRange[] {

@@ -1,7 +1,7 @@
 /** What formulas name, kept by their texts: a list has thousands, and most steps ask all of them. */
-import { mapReferences } from "../../../../main/workbook/references/index.ts";
+import { isSameSheet, mapReferences } from "../../../../main/workbook/references/index.ts";
 import { parseReference, type Reference } from "../../../../main/workbook/references/reference.ts";
-import type { CellRange } from "./model.ts";
+import type { CellRange, Sheet } from "./model.ts";
 import { parseArea } from "./ranges.ts";
 
 export interface NamedCells {
@@ -30,3 +30,7 @@ export function referencesIn(formula: string): readonly NamedCells[] {
   known.set(formula, found);
   return found;
 }
+
+/** Those of a sheet that a formula in `home` names. */
+export const referencesTo = (sheet: Sheet, formula: string, home = sheet) =>
+  referencesIn(formula).filter(({ sheetName = home.name }) => isSameSheet(sheetName, sheet.name));

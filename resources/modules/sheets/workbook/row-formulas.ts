@@ -1,7 +1,7 @@
 /** An empty row that joins a list gets the formulas that the three rows above it have alike. */
 import { translateFormula } from "../../../../main/workbook/references/index.ts";
 import { cellAt, cellOrBlank, holding, isFilled, type PlacedCell, withCells } from "./cells.ts";
-import { countsOn, isNew, isTotal, type Typed } from "./joining-rows.ts";
+import { hasNextNumber, isNew, isTotal, type Typed } from "./joining-rows.ts";
 import { listAt } from "./list.ts";
 import { covers, readersIn } from "./list-readers.ts";
 import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "./model.ts";
@@ -32,7 +32,7 @@ export function withRowFormulas(book: Book, typed: Typed, taken: readonly Joinin
   if (!rows.length || column === undefined) return book;
 
   const list = {
-    ...listAt(book, sheet, rangeBetween({ row: above, column })).groups,
+    ...listAt(book, sheet, rangeBetween({ row: above, column })).rows,
     endRow: above,
   };
   const columns = numbers(list.startColumn, list.endColumn);
@@ -43,7 +43,7 @@ export function withRowFormulas(book: Book, typed: Typed, taken: readonly Joinin
     return !!below && goingOn(sheet, below, above, end) === formulaIn(end + 1, column);
   });
   const isAtEnd = (row: number) =>
-    countsOn(sheet, row, list.startColumn) ||
+    hasNextNumber(sheet, { ...list, endRow: row - 1 }, row) ||
     readersIn(book, sheet).lists.some(
       one => one.isExact && one.endRow === row && covers(one, above, list),
     );

@@ -7,7 +7,7 @@ import {
   type Reference,
 } from "../../../../main/workbook/references/reference.ts";
 import type { Sheet } from "./model.ts";
-import { referencesIn } from "./references-in.ts";
+import { referencesTo } from "./references-in.ts";
 
 /** What a formula reads of one row of a sheet: a cell, or several side by side. */
 export interface Read {
@@ -39,10 +39,7 @@ export function readingRows(
 
 /** What a formula that stands in `home` reads of single rows of a sheet. */
 export function readsOf(formula: string, home: Sheet, sheet: Sheet): Read[] {
-  return referencesIn(formula).flatMap(({ sheetName = home.name, corners }) => {
-    const read = isSameSheet(sheetName, sheet.name) ? readOf(corners) : undefined;
-    return read ?? [];
-  });
+  return referencesTo(sheet, formula, home).flatMap(({ corners }) => readOf(corners) ?? []);
 }
 
 /** Nothing where a reference names several rows, or whole columns. */
