@@ -9,14 +9,7 @@ import { formulaCells, isFilled, valueAt } from "./cells.ts";
 import { isRunningNumber, listAt } from "./list.ts";
 import { isPutIn } from "./list-lines.ts";
 import { covers, readRows } from "./list-readers.ts";
-import {
-  type Book,
-  type CellRange,
-  type CellValue,
-  type Joining,
-  layoutOf,
-  type Sheet,
-} from "./model.ts";
+import { type Book, type CellRange, type Joining, layoutOf, type Sheet } from "./model.ts";
 import { heightOf, isWholeColumns, numbers, rangeBetween, widthOf } from "./ranges.ts";
 import { referencesTo } from "./references-in.ts";
 import { areAlike, formulaAt } from "./removed-rows.ts";
@@ -28,109 +21,140 @@ export interface Typed extends Span {
   readonly sheet: Sheet;
 }
 
-/** What joins a list after a step, or leaves it again. */
-export function joiningRows(book: Book, typed: Typed): Joining[] {
-  const ofTables = [...leavingAgain(book, typed), ...belowTables(book, typed)];
-  if (ofTables.length) return ofTables;
-  const joining = aboveTotal(book, typed) ?? withNextNumber(book, typed) ?? aboveFirst(book, typed);
-  return joining ? [joining] : [];
+/** The rows of a list, and the last typed one that may join below them. */
+interface Above {
+  readonly list: CellRange;
+  readonly last: number;
 }
 
 export const isNew = ({ old, sheet }: Typed, row: number, column: number) =>
   !isFilled(old, { row, column }) && isFilled(sheet, { row, column });
 
+/** What joins a list after a step, or leaves it again. */
+export function joiningRows(book: Book, typed: Typed): Joining[] {
+  const { old, sheet } = typed;
+  const leaving = leavingAgain(book, typed);
+  if (leaving) return [leaving];
+  const tables = tablesAbove(typed);
+  const lists = tables.length ? tables : [listSummedUp(book, typed) ?? listNumbered(book, typed)];
+  const below = lists.flatMap(above => {
+    if (!above) return [];
+    const { list, last } = above;
+    const index = list.endRow + 1;
+    const stop = numbers(index, last).find(row => !mayJoin(book, sheet, list, row)) ?? last + 1;
+    const read = readRows(book, old, list, "endRow") ?? (tables.length ? list : undefined);
+    return read && stop > index ? taking(old, index, stop - index, read) : [];
+  });
+  return below.length ? below : aboveFirst(book, typed);
+}
+
 /** A row that was taken in leaves its list when a formula typed there works with that. */
-function leavingAgain(book: Book, { old, sheet, start, end }: Typed): Joining[] {
+function leavingAgain(book: Book, { old, sheet, start, end }: Typed): Joining | undefined {
   const last = old.operations.findLast(one => "index" in one);
-  if (last?.kind !== "take-rows" || last.index < last.first) return [];
+  if (last?.kind !== "take-rows" || last.index < last.first) return undefined;
   const { first, columns } = last;
   const row = last.index + last.count - 1;
   const list = { startRow: first, startColumn: columns.start, endRow: row - 1 };
-  const isLeaving = isTotal(book, sheet, { ...list, endColumn: columns.end }, row);
-  return row >= start && row <= end && isLeaving
-    ? [{ kind: "give-rows", index: row, count: 1, first, columns }]
-    : [];
+  return row >= start &&
+    row <= end &&
+    isTotal(book, sheet, { ...list, endColumn: columns.end }, row)
+    ? { kind: "give-rows", index: row, count: 1, first, columns }
+    : undefined;
 }
 
-function belowTables(book: Book, typed: Typed): Joining[] {
+function tablesAbove(typed: Typed): Above[] {
   const { old, sheet, start, end } = typed;
   const { tables, pivots, filter } = layoutOf(sheet);
-  const others = [...tables, ...pivots, ...(filter ? [filter] : [])].map(({ range }) => range);
+  const others = [...tables, ...pivots, ...(filter ? [filter] : [])];
   return tables.flatMap(({ range, headerRowCount, totalsRowCount }) => {
-    const next = range.endRow + 1;
     const columns = numbers(range.startColumn, range.endColumn);
+    const isFree = (row: number) =>
+      columns.some(column => isNew(typed, row, column)) &&
+      columns.every(column => !isFilled(old, { row, column })) &&
+      !others.some(other => rangesOverlap(other.range, { ...range, startRow: row, endRow: row }));
+    const next = range.endRow + 1;
+    const rows = totalsRowCount || next < start ? [] : numbers(next, end);
+    const last = (rows.find(row => !isFree(row)) ?? end + 1) - 1;
     const list = { ...range, startRow: range.startRow + headerRowCount };
-    const count = countWhile(
-      totalsRowCount || next < start ? [] : numbers(next, end),
-      row =>
-        columns.some(column => isNew(typed, row, column)) &&
-        columns.every(column => !isFilled(old, { row, column })) &&
-        mayJoin(book, sheet, list, row),
-    );
-    const taken = { ...range, startRow: next, endRow: range.endRow + count };
-    if (!count || others.some(other => rangesOverlap(other, taken))) return [];
-    const { startRow: first } = readRows(book, old, list, "endRow") ?? list;
-    const span = { start: range.startColumn, end: range.endColumn };
-    return { kind: "take-rows", index: next, count, first, columns: span } as const;
+    return rows.length && last >= next ? { list, last } : [];
   });
 }
 
 /** Something is typed between the last row and a formula below that reads it, in a column that this reads. */
-function aboveTotal(book: Book, typed: Typed): Joining | undefined {
+function listSummedUp(book: Book, typed: Typed): Above | undefined {
   const { old, sheet, start, end } = typed;
   const found = formulaCells(sheet).flatMap(([{ row: total }, { formula = "" }]) =>
-    (total > start ? referencesTo(sheet, formula) : []).flatMap(({ text, range }) => {
-      const isList = text.includes(":") && (heightOf(range) > 1 || widthOf(range) === 1);
-      if (!isList || range.endRow >= start) return [];
-      const columns = numbers(range.startColumn, range.endColumn);
-      const hasOthers = numbers(range.endRow + 1, total - 1).some(row =>
-        columns.some(column => isFilled(old, { row, column })),
-      );
+    (total > start ? referencesTo(sheet, formula) : []).flatMap(({ text, range: list }) => {
+      const isList = text.includes(":") && (heightOf(list) > 1 || widthOf(list) === 1);
+      if (!isList || isWholeColumns(list)) return [];
+      const columns = numbers(list.startColumn, list.endColumn);
       const last = numbers(start, Math.min(end, total - 1)).findLast(row =>
         columns.some(column => isNew(typed, row, column)),
       );
-      return hasOthers || last === undefined ? [] : { range, last };
+      // A year already sums up the months to come.
+      const hasPlace = list.endRow >= start;
+      const isRightAbove = () =>
+        numbers(list.endRow + 1, total - 1).every(row =>
+          columns.every(column => !isFilled(old, { row, column })),
+        );
+      return last !== undefined && (hasPlace || isRightAbove()) ? [{ list, last }] : [];
     }),
   );
   const [nearest] = found.sort(
-    (a, b) => b.range.endRow - a.range.endRow || a.range.startRow - b.range.startRow,
+    (a, b) => b.list.endRow - a.list.endRow || a.list.startRow - b.list.startRow,
   );
-  return nearest && joiningBelow(book, typed, nearest.range, nearest.last);
+  if (!nearest || nearest.list.endRow >= start) return undefined;
+  const { list, last } = nearest;
+  const { startColumn, endColumn } = listOf(book, old, list.endRow, list.startColumn);
+  return { list: { ...list, startColumn, endColumn }, last };
 }
 
 /** The next number is typed right below the last row of a list that numbers its rows in its first column. */
-function withNextNumber(book: Book, typed: Typed): Joining | undefined {
+function listNumbered(book: Book, typed: Typed): Above | undefined {
   const { sheet, start, end } = typed;
-  const above = listNumbered(book, typed, start, start - 1);
+  const above = listBeside(book, typed, start, start - 1);
   if (!above) return undefined;
   const list = { ...above, endRow: start - 1 };
-  const count = countWhile(numbers(start, end), row =>
-    hasNextNumber(sheet, { ...list, endRow: row - 1 }, row),
+  const isNext = (row: number) => hasNextNumber(sheet, { ...list, endRow: row - 1 }, row);
+  const last = (numbers(start, end).find(row => !isNext(row)) ?? end + 1) - 1;
+  const hasPlace = formulaCells(sheet).some(
+    ([{ row }, { formula = "" }]) =>
+      (row < list.startRow || row > start) &&
+      referencesTo(sheet, formula).some(
+        ({ range }) =>
+          !isWholeColumns(range) && [start - 1, start].every(row => covers(range, row, list)),
+      ),
   );
-  return joiningBelow(book, typed, list, start + count - 1);
+  return hasPlace ? undefined : { list, last };
 }
 
 /** A number is typed in a row that was put in above the first one of such a list. */
-function aboveFirst(book: Book, typed: Typed): Joining | undefined {
+function aboveFirst(book: Book, typed: Typed): Joining[] {
   const { old, sheet, start, end } = typed;
-  const list = listNumbered(book, typed, end, end + 1);
+  const list = listBeside(book, typed, end, end + 1);
   const read = list?.startRow === end + 1 && readRows(book, old, list, "startRow");
-  if (!read || !numbersRows(old, read)) return undefined;
-  const isFirst = (row: number) =>
-    isPutIn(sheet, row) &&
-    typeof valueAt(sheet, { row, column: read.startColumn }) === "number" &&
-    mayJoin(book, sheet, read, row);
-  return numbers(start, end).every(isFirst) ? taking(old, start, end, read) : undefined;
+  if (!read || !numbersRows(old, read)) return [];
+  const rows = numbers(start, end);
+  const isMeant = rows.every(
+    row =>
+      isPutIn(sheet, row) &&
+      typeof valueAt(sheet, { row, column: read.startColumn }) === "number" &&
+      mayJoin(book, sheet, read, row),
+  );
+  return isMeant ? [taking(old, start, rows.length, read)] : [];
 }
 
+const listOf = (book: Book, sheet: Sheet, row: number, column: number) =>
+  listAt(book, sheet, rangeBetween({ row, column })).rows;
+
 /** The list of the row beside a typed one, if something was typed in its first column. */
-function listNumbered(book: Book, typed: Typed, row: number, beside: number) {
+function listBeside(book: Book, typed: Typed, row: number, beside: number) {
   const column = numbers(0, typed.sheet.extent.columns - 1).find(
     column => isNew(typed, row, column) && !isFilled(typed.sheet, { row, column: column - 1 }),
   );
   if (column === undefined || beside < 0) return undefined;
-  const { rows } = listAt(book, typed.old, rangeBetween({ row: beside, column }));
-  return rows.startColumn === column ? rows : undefined;
+  const list = listOf(book, typed.old, beside, column);
+  return list.startColumn === column ? list : undefined;
 }
 
 /** Whether the first column of a list numbers its rows: a year or a day is higher than the place of its row. */
@@ -138,9 +162,8 @@ function numbersRows(sheet: Sheet, { startRow, endRow, startColumn: column }: Ce
   const found = numbers(startRow, endRow)
     .filter(row => !isRunningNumber(sheet, { row, column }))
     .flatMap(row => valueAt(sheet, { row, column }) ?? []);
-  const isNext = (value: CellValue, i: number) =>
-    typeof value === "number" && value > Number(found[i - 1] ?? 0);
-  return found.length > 0 && found.every(isNext) && Number(found.at(-1)) <= endRow + 1;
+  const isRising = found.every((value, i) => Number(value) > Number(found[i - 1] ?? 0));
+  return found.length > 0 && isRising && Number(found.at(-1)) <= endRow + 1;
 }
 
 /** Whether the row right below such a list has the next number. */
@@ -149,47 +172,40 @@ export function hasNextNumber(sheet: Sheet, list: CellRange, row: number): boole
   const last = numbers(list.startRow, list.endRow).findLast(row =>
     isFilled(sheet, { row, column }),
   );
+  const next = Number(valueAt(sheet, { row: last ?? 0, column })) + 1;
   const isNext =
-    isRunningNumber(sheet, { row, column }) ||
-    valueAt(sheet, { row, column }) === Number(valueAt(sheet, { row: last ?? 0, column })) + 1;
+    valueAt(sheet, { row, column }) === next || isRunningNumber(sheet, { row, column });
   return isNext && numbersRows(sheet, list);
 }
 
-/** `read`: the rows of the list, in the columns that tell of it. */
-function joiningBelow(
-  book: Book,
-  { old, sheet }: Typed,
-  read: CellRange,
-  last: number,
-): Joining | undefined {
-  const { startRow, endRow } = read;
-  const place = { row: endRow, column: read.startColumn };
-  const { startColumn, endColumn } = listAt(book, old, rangeBetween(place)).groups;
-  const list = readRows(book, old, { startRow, startColumn, endRow, endColumn }, "endRow");
-  const count = countWhile(
-    list ? numbers(endRow + 1, last) : [],
-    row => !hasPlace(sheet, read, row) && mayJoin(book, sheet, list ?? read, row),
-  );
-  return list && count ? taking(old, endRow + 1, endRow + count, list) : undefined;
-}
-
 /** Colours and limits may reach over the empty columns beside a list. */
-function taking(sheet: Sheet, index: number, last: number, list: CellRange): Joining {
+function taking(sheet: Sheet, index: number, count: number, list: CellRange): Joining {
   const { columns } = sheet.extent;
   const isFree = (column: number) =>
     numbers(list.startRow, list.endRow).every(row => !isFilled(sheet, { row, column }));
   let [start, end] = [list.startColumn, list.endColumn];
   while (start > 0 && isFree(start - 1)) start--;
   while (end < columns && isFree(end + 1)) end++;
-  return {
-    ...{ kind: "take-rows", index, count: last - index + 1, first: list.startRow },
-    columns: { start, end: end < columns ? end : lastColumn },
-  };
+  const span = { start, end: end < columns ? end : lastColumn };
+  return { kind: "take-rows", index, count, first: list.startRow, columns: span };
 }
 
 /** A row beside a list joins only if it does not work with the list itself, and nothing else reads it without the list. */
-const mayJoin = (book: Book, sheet: Sheet, list: CellRange, row: number) =>
-  !isTotal(book, sheet, list, row) && !isOfOthers(book, sheet, list, row);
+function mayJoin(book: Book, sheet: Sheet, list: CellRange, row: number): boolean {
+  const next = row > list.endRow ? list.endRow : list.startRow;
+  const isReadAlone = book.sheets.some(home =>
+    formulaCells(home).some(([place, { formula = "" }]) => {
+      const isOther = referencesTo(sheet, formula, home).some(
+        ({ range }) => covers(range, row, list) && !covers(range, next, list),
+      );
+      // Each line of another sheet may show one row.
+      const isOneOfMany = () =>
+        [-1, 1].some(by => areAlike(home, place.column, place.row, place.row + by));
+      return isOther && !(home === sheet && place.row === row) && !isOneOfMany();
+    }),
+  );
+  return !isReadAlone && !isTotal(book, sheet, list, row);
+}
 
 /** Whether a formula of a row works with a list, as the columns of the list do not. */
 export function isTotal(book: Book, sheet: Sheet, list: CellRange, row: number): boolean {
@@ -204,35 +220,4 @@ export function isTotal(book: Book, sheet: Sheet, list: CellRange, row: number):
     );
     return worksWith(book, sheet, rest, sheet, list, new Set(own));
   });
-}
-
-function isOfOthers(book: Book, sheet: Sheet, list: CellRange, row: number): boolean {
-  const next = row > list.endRow ? list.endRow : list.startRow;
-  return book.sheets.some(home =>
-    formulaCells(home).some(([place, { formula = "" }]) => {
-      const isOther = referencesTo(sheet, formula, home).some(
-        ({ range }) => covers(range, row, list) && !covers(range, next, list),
-      );
-      // Each line of another sheet may show one row.
-      const isOneOfMany = () =>
-        [-1, 1].some(by => areAlike(home, place.column, place.row, place.row + by));
-      return isOther && !(home === sheet && place.row === row) && !isOneOfMany();
-    }),
-  );
-}
-
-/** Whether something outside a list already sums up a row below together with it, as a year does with its months. */
-const hasPlace = (sheet: Sheet, list: CellRange, row: number) =>
-  formulaCells(sheet).some(
-    ([place, { formula = "" }]) =>
-      (place.row < list.startRow || place.row > row) &&
-      referencesTo(sheet, formula).some(
-        ({ range }) =>
-          !isWholeColumns(range) && covers(range, row, list) && covers(range, list.endRow, list),
-      ),
-  );
-
-function countWhile(rows: readonly number[], test: (row: number) => boolean): number {
-  const first = rows.findIndex(row => !test(row));
-  return first < 0 ? rows.length : first;
 }

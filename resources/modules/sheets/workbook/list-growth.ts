@@ -3,16 +3,9 @@ import { cellAt, holding, mapCells, usedPart } from "./cells.ts";
 import { withColumnsCounted } from "./counted-columns.ts";
 import { loadFormulas } from "./formulas.ts";
 import { isNew, joiningRows, type Typed } from "./joining-rows.ts";
-import {
-  type Book,
-  type CellRange,
-  type Joining,
-  layoutOf,
-  type Sheet,
-  withSheet,
-} from "./model.ts";
+import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "./model.ts";
 import { withEntriesCounted } from "./new-entries.ts";
-import { numbers, rangeBetween } from "./ranges.ts";
+import { numbers } from "./ranges.ts";
 import { areAlike, formulaAt } from "./removed-rows.ts";
 import { withRowFormulas } from "./row-formulas.ts";
 import { sheetIn } from "./showings.ts";
@@ -28,7 +21,8 @@ export async function withListsGrown(before: Book, after: Book): Promise<Book> {
     const typed = typedRows(old, sheet);
     if (!typed.length) continue;
     await Promise.all([sheet.file.loadAll(), loadFormulas(after)]);
-    for (const rows of typed) book = withRowsJoined(book, rows);
+    for (const rows of typed)
+      book = withRowsJoined(book, { ...rows, sheet: sheetIn(book, sheet.id) });
   }
   return book;
 }
@@ -60,11 +54,7 @@ function withRowsJoined(after: Book, typed: Typed): Book {
   const joining = joiningRows(after, typed);
   const joined = joining.reduce((book, change) => withChange(book, id, change), after);
   const counted = withColumnsCounted(joined, typed);
-  const filled = withRowFormulas(
-    counted,
-    typed,
-    joining.filter(({ kind }) => kind === "take-rows"),
-  );
+  const filled = withRowFormulas(counted, typed, joining);
   const now = sheetIn(filled, id);
   const { start, end } = typed;
   return numbers(0, now.extent.columns - 1)
@@ -74,36 +64,22 @@ function withRowsJoined(after: Book, typed: Typed): Book {
     .reduce((book, column) => withEntriesCounted(book, id, typed, column), filled);
 }
 
-/** The rows that join take the formats of those beside them, where they have none. */
+/** Rows that join take the formats of those beside them, where they have none; a total keeps no formula of the list. */
 function withChange(book: Book, id: string, change: Joining): Book {
   const { kind, index, count, first, columns } = change;
   const shifted = shiftLines(book, sheetIn(book, id), change);
-  const rows = rangeBetween(
-    { row: index, column: columns.start },
-    { row: index + count - 1, column: columns.end },
-  );
-  if (kind === "give-rows")
-    return withSheet(
-      shifted,
-      withoutUsual(sheetIn(shifted, id), usedPart(sheetIn(book, id), rows)),
-    );
+  const sheet = sheetIn(shifted, id);
+  const rows = { startRow: index, endRow: index + count - 1 };
+  const range = { ...rows, startColumn: columns.start, endColumn: columns.end };
   const like = index < first ? first : index - 1;
-  const formatted = mapCells(
-    sheetIn(shifted, id),
-    usedPart(sheetIn(book, id), rows),
-    (cell, { column }) => {
-      const model = cellAt(sheetIn(shifted, id), { row: like, column });
-      const isPlain = !cell.styleIndex && !cell.delta;
-      return isPlain && (model?.styleIndex || model?.delta)
-        ? inFormat(shifted, cell, model)
-        : undefined;
-    },
-  );
-  return withSheet(shifted, formatted);
+  const changed = mapCells(sheet, usedPart(sheet, range), (cell, { row, column }) => {
+    if (kind === "give-rows")
+      return areAlike(sheet, column, row - 1, row) ? holding(cell, { value: null }) : undefined;
+    const model = cellAt(sheet, { row: like, column });
+    const isPlain = !cell.styleIndex && !cell.delta;
+    return isPlain && (model?.styleIndex || model?.delta)
+      ? inFormat(shifted, cell, model)
+      : undefined;
+  });
+  return withSheet(shifted, changed);
 }
-
-/** A total keeps none of the formulas that its row got as one of the list. */
-const withoutUsual = (sheet: Sheet, rows: CellRange): Sheet =>
-  mapCells(sheet, rows, (cell, { row, column }) =>
-    areAlike(sheet, column, row - 1, row) ? holding(cell, { value: null }) : undefined,
-  );

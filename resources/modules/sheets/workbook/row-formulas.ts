@@ -12,9 +12,9 @@ import { sheetIn } from "./showings.ts";
 
 /**
  * Each comes once: with the first cell of its own row that it reads, or with the first thing typed. Tables fill in theirs.
- * `taken`: the rows that have just joined at an end of the list.
+ * `joining`: the rows that have just joined at an end of the list, or left it.
  */
-export function withRowFormulas(book: Book, typed: Typed, taken: readonly Joining[]): Book {
+export function withRowFormulas(book: Book, typed: Typed, joining: readonly Joining[]): Book {
   const { old, start, end } = typed;
   const sheet = sheetIn(book, old.id);
   const above = start - 1;
@@ -31,16 +31,17 @@ export function withRowFormulas(book: Book, typed: Typed, taken: readonly Joinin
   const column = all.find(column => isNew(typed, start, column));
   if (!rows.length || column === undefined) return book;
 
-  const list = {
-    ...listAt(book, sheet, rangeBetween({ row: above, column })).rows,
-    endRow: above,
-  };
+  const { rows: own } = listAt(book, sheet, rangeBetween({ row: above, column }));
+  const list = { ...own, endRow: above };
   const columns = numbers(list.startColumn, list.endColumn);
   const formulaIn = (row: number, column: number) =>
     translateFormula(formulaAt(sheet, above, column) ?? "", row - above, 0);
   const isBetween = usual.some(column => {
-    const below = formulaAt(sheet, end + 1, column);
-    return !!below && goingOn(sheet, below, above, end) === formulaIn(end + 1, column);
+    // A balance there still goes on from the row above the new ones.
+    const below = readingRows(formulaAt(sheet, end + 1, column) ?? "", sheet, sheet, ({ row }) =>
+      row.index === above && !row.fixed ? end : undefined,
+    );
+    return below === formulaIn(end + 1, column);
   });
   const isAtEnd = (row: number) =>
     hasNextNumber(sheet, { ...list, endRow: row - 1 }, row) ||
@@ -48,36 +49,29 @@ export function withRowFormulas(book: Book, typed: Typed, taken: readonly Joinin
       one => one.isExact && one.endRow === row && covers(one, above, list),
     );
   const changes = rows.flatMap((row): PlacedCell[] => {
-    const isTaken = taken.some(({ index, count }) => row >= index && row < index + count);
-    if (!isTaken && !((isBetween || isAtEnd(row)) && !isTotal(book, sheet, list, row))) return [];
+    const isTaken = joining.some(({ index, count }) => row >= index && row < index + count);
+    const isOfList = isTaken || isBetween || isAtEnd(row);
+    if (!isOfList || isTotal(book, sheet, list, row)) return [];
     const found = new Set(columns.filter(column => isFilled(sheet, { row, column })));
     const isDue = (column: number) => {
-      const own = columnsRead(sheet, formulaIn(row, column), row);
-      const read = own.length ? own : columns;
+      const ofRow = columnsRead(sheet, formulaIn(row, column), row);
+      const read = ofRow.length ? ofRow : columns;
       const isFirst = isTaken || !read.some(column => isFilled(old, { row, column }));
       return !found.has(column) && isFirst && read.some(column => found.has(column));
     };
     const due = usual.filter(column => columns.includes(column));
+    const filled: PlacedCell[] = [];
     // The rank reads the average.
-    for (let next = due.find(isDue); next !== undefined; next = due.find(isDue)) found.add(next);
-    return due
-      .filter(column => found.has(column) && !isFilled(sheet, { row, column }))
-      .map(column => {
-        const place = { row, column };
-        return [
-          place,
-          holding(cellOrBlank(sheet, place), { value: null, formula: formulaIn(row, column) }),
-        ];
-      });
+    for (let next = due.find(isDue); next !== undefined; next = due.find(isDue)) {
+      found.add(next);
+      const place = { row, column: next };
+      const content = { value: null, formula: formulaIn(row, next) };
+      filled.push([place, holding(cellOrBlank(sheet, place), content)]);
+    }
+    return filled;
   });
   return withSheet(book, withCells(sheet, changes));
 }
-
-/** A formula below rows that were put in, as if it went on from the last of them. */
-const goingOn = (sheet: Sheet, formula: string, above: number, last: number) =>
-  readingRows(formula, sheet, sheet, ({ row }) =>
-    row.index === above && !row.fixed ? last : undefined,
-  );
 
 /** The columns of its own row that a formula reads. */
 const columnsRead = (sheet: Sheet, formula: string, row: number) =>

@@ -24,7 +24,8 @@ export function withTableFormulas(sheet: Sheet, rows: NewRows): Sheet {
       startRow: range.startRow + headerRowCount,
       endRow: range.endRow - totalsRowCount,
     };
-    const isMeant = !columns || columns.start === range.startColumn;
+    const isMeant =
+      !columns || (columns.start <= range.startColumn && columns.end >= range.endColumn);
     const hasThem = index >= pupils.startRow && index + count - 1 <= pupils.endRow;
     return isMeant && hasThem ? filledIn(now, pupils, rows) : now;
   }, sheet);
