@@ -496,6 +496,17 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
   expect(await holds(saved, "/Width 56")).toBe(true);
 });
 
+test("whoever corrects a line so that it runs past the edge of its page is told at once", async () => {
+  await open("Dài.pdf", await pdfOf(["Ke hoach"]));
+  await button(page, "Sửa và thêm chữ").click();
+  const told = page.getByText("dài quá mép trang");
+  await type([70, 504], "Kế hoạch tuần");
+  expect(await told.count()).toBe(0);
+  await type([70, 504], "Kế hoạch tuần ".repeat(12));
+  await told.waitFor();
+  await app.screenshot("pdf-beyond");
+});
+
 test("a line that its page does not let go is given back while it is typed, and all else is saved", async () => {
   await open("Mực.pdf", await inkedPdf("Ke hoach"));
   await button(page, "Sửa và thêm chữ").click();

@@ -193,5 +193,9 @@ export const texts = textsOf({
     "Đã bỏ thay đổi vừa làm ở trang {n}: {reason}",
     "Your last change on page {n} was taken back: {reason}",
   ],
+  runsOver: [
+    "Dòng chữ này dài quá mép trang, nên phần cuối sẽ không thấy được. Hãy rút ngắn, thu nhỏ hoặc dời nó.",
+    "This line runs past the edge of the page, where its end cannot be seen. Shorten, shrink or move it.",
+  ],
   textNotChanged: ["Không sửa được chữ này: {reason}", "This text cannot be changed: {reason}"],
 });

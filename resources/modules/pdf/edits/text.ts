@@ -3,12 +3,14 @@
 import type { PdfPoint, PdfTextEdit, PdfTextInsert } from "../../../../bridge/records/pdf.ts";
 import { errorOf, Failure } from "../../../../main/common/failures.ts";
 import { takingTurns } from "../../../../main/common/turns.ts";
+import { boundsOf } from "../../../../main/pdf/geometry.ts";
 import { failed, notices } from "../../common/index.ts";
 import { editOf, put, set, state, typedAnew } from "../editor.ts";
-import { rectOf, type TextLine } from "../reader/lines.ts";
+import { type Baseline, quadOf, rectOf, type TextLine } from "../reader/lines.ts";
+import { boxInPixels } from "../reader/page.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import type { Text } from "./items.ts";
+import { cssFont, type Text, widthOf } from "./items.ts";
 
 /** A line of the file as an item that has not been changed yet. */
 export function textOfLine(line: TextLine, pageIndex: number, index: number): Text {
@@ -102,12 +104,30 @@ export const finishTyping = () =>
 export const keepTyped = () =>
   inTurn(async () => !state.typing || (await keep(state.typing)) !== undefined);
 
+/** In points: letters are measured in a font like that of the file. */
+const TOLERANCE = 2;
+
+/** Whether words that have been typed lie beyond the page, where nobody sees them. */
+async function runsOver(item: Text): Promise<boolean> {
+  const view = (await state.reader?.page(item.pageIndex))?.view();
+  if (!view || !item.text) return false;
+  const { old } = item;
+  const stretch = old ? old.width / widthOf(old.text, cssFont({ ...item, size: old.size })) : 1;
+  const width = Math.max(...item.text.split("\n").map(line => widthOf(line, cssFont(item))));
+  const beyond = (line: Baseline, length: number) => {
+    const [left, top, right, bottom] = boxInPixels(view, boundsOf(quadOf(line, 0, length)));
+    return Math.max(-left, -top, right - view.width, bottom - view.height);
+  };
+  return beyond(item, stretch * width) > Math.max(TOLERANCE, old ? beyond(old, old.width) : 0);
+}
+
 async function keep(typing: Text): Promise<Text | undefined> {
   const typed = typedAnew();
   if (!typed) return editOf(typing) ?? typing;
   try {
     const item = { ...(await checked(typed)), isDeleted: !typed.text };
     put(item);
+    if (await runsOver(item)) notices.note(texts.runsOver);
     return item;
   } catch (error) {
     notices.problem(failed(texts.textNotChanged, error));
