@@ -62,6 +62,9 @@ export const saveChannels = {
 
   "slides:cowork-da-luu": session =>
     afterSaves(session, async () => {
+      const { transactions = [], confirmed = 0 } = session.unconfirmed ?? {};
+      // What was done a moment ago is in nobody's file.
+      if (transactions.length > confirmed) return false;
       commitDeck(session.opened);
       session.metaDirty = false;
       await noteGivenUp(session);

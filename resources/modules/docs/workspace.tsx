@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useReducer, useRef, useState } from "react";
 import type { DocsOpenResult } from "../../../bridge/records/docs.ts";
-import { CoworkControls, savedInRoom, useCowork } from "../common/cowork/index.ts";
+import { CoworkControls, useCowork, useSavedInRoom } from "../common/cowork/index.ts";
 import { DocumentFrame, startCommand, useSaving } from "../common/index.ts";
 import { useStore } from "../common/store.ts";
 import { documentAgent } from "./agent/index.ts";
@@ -41,7 +41,7 @@ export function Workspace({
     work: () => sharedDocument(file),
     save: () => void saving.save(),
   });
-  const saving = useSaving(savedInRoom(file, cowork));
+  const saving = useSaving(useSavedInRoom(file, cowork));
   const { room } = cowork;
 
   const stage = {

@@ -6,4 +6,4 @@
 export { CoworkControls } from "./controls.tsx";
 export type { Person } from "./presence.ts";
 export type { RoomStart, SharedWork } from "./shared-work.ts";
-export { type Cowork, savedInRoom, useCowork } from "./use-cowork.ts";
+export { type Cowork, useCowork, useSavedInRoom } from "./use-cowork.ts";

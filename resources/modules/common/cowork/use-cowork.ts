@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useReducer, useRef, useState } from "react";
 import type { coworkMembers } from "../../../../bridge/cowork.ts";
 import type { BridgeObject } from "../../../../bridge/define.ts";
 import type { RoomTicket } from "../../../../bridge/records/cowork.ts";
@@ -122,14 +122,30 @@ interface SharedFile extends SavedDocument {
   takeAsSaved(): void | Promise<void>;
 }
 
-/** A document for `useSaving` whose room hears which file holds what everybody sees. */
-export function savedInRoom(document: SharedFile, { room, comeBack }: Cowork): SavedDocument {
+/** Whether somebody else has saved all that the page shows. Then that counts as saved. */
+async function takeOthersSave(document: SharedFile, room: RoomClient | undefined) {
+  const files = room?.filesWithAll ?? [];
+  if (!files.length || !document.isDirty()) return false;
+  if (!(await host.cowork.isOnDrive(files))) return false;
+  // Whoever has typed meanwhile has more than that.
+  if (!files.some(file => room?.filesWithAll.includes(file))) return false;
+  await document.takeAsSaved();
+  return true;
+}
+
+/**
+ * A document for `useSaving` whose room hears which file holds what everybody sees. It is saved as soon as anybody there
+ * has saved all of it.
+ */
+export function useSavedInRoom(document: SharedFile, { room, comeBack }: Cowork): SavedDocument {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  // The room's calls draw the page again, also while nobody types.
+  useEffect(() => void takeOthersSave(document, room).then(isTaken => isTaken && redraw()));
   return {
     isDirty: () => document.isDirty(),
     async settle() {
       await document.settle?.();
-      const files = (document.isDirty() && room?.filesWithAll) || [];
-      if (files.length && (await host.cowork.isOnDrive(files))) await document.takeAsSaved();
+      await takeOthersSave(document, room);
     },
     async write(way) {
       const upTo = room?.version ?? 0;

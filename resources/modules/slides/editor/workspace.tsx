@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from "react";
 import { Button, Empty, Notice } from "../../../../ui/index.ts";
-import { CoworkControls, savedInRoom, useCowork } from "../../common/cowork/index.ts";
+import { CoworkControls, useCowork, useSavedInRoom } from "../../common/cowork/index.ts";
 import {
   DocumentFrame,
   failedToRead,
@@ -51,7 +51,7 @@ export function Workspace({ opening }: { opening: Promise<void> }) {
 
   const cowork = useCowork({ path, ...deckRoom, save: () => void saving.save() });
   useEffect(() => cowork.room && relayOps(cowork.room), [cowork.room]);
-  const saving = useSaving(savedInRoom(deckFile, cowork));
+  const saving = useSaving(useSavedInRoom(deckFile, cowork));
   const isInStrip = useStore(keyboard).pane === "strip";
   const isEditing = isOpen && !show;
   useLayoutEffect(() => {
