@@ -5,7 +5,7 @@ import { isRunningNumber } from "./list.ts";
 import { isPutIn } from "./list-lines.ts";
 import { type Book, type Sheet, withSheet } from "./model.ts";
 import { numbers } from "./ranges.ts";
-import { areAlike, goesOn } from "./removed-rows.ts";
+import { goesOn, isOneColumn } from "./removed-rows.ts";
 import { readingRows } from "./rows-read.ts";
 import { sheetIn } from "./showings.ts";
 
@@ -35,9 +35,6 @@ export function withEntriesCounted(book: Book, id: string, rows: Span, column: n
   if (formula === cell.formula) return book;
   const place = { row: next, column };
   const joined = withCells(sheet, [[place, holding(cell, { value: cell.value, formula })]]);
-  // A tax below a wage is no column.
-  const areLike = [above - 1, above, last, next].some(row =>
-    areAlike(joined, column, row, row + 1),
-  );
-  return areLike || isRunningNumber(joined, place) ? withSheet(book, joined) : book;
+  const isRunning = isOneColumn(joined, column, { start: above - 1, end: next + 1 });
+  return isRunning || isRunningNumber(joined, place) ? withSheet(book, joined) : book;
 }

@@ -1,9 +1,10 @@
 /** Balances and running numbers close up over rows that are deleted, as if these had never been there. */
 import { translateFormula } from "../../../../main/workbook/references/index.ts";
+import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { cellAt, holding, mapCells } from "./cells.ts";
 import { isRunningNumber } from "./list.ts";
 import type { Content, Sheet } from "./model.ts";
-import { rangeAt } from "./ranges.ts";
+import { numbers, rangeAt } from "./ranges.ts";
 import { referencesIn } from "./references-in.ts";
 import { readingRows, readsOf } from "./rows-read.ts";
 
@@ -26,9 +27,7 @@ export function closedOver(sheet: Sheet, { index, count }: Gap): Sheet {
       const beginning = beginningLike(sheet, column, first, next);
       return beginning && holding(cell, beginning);
     }
-    const isRunning =
-      areAlike(sheet, column, index - 1, index) || areAlike(sheet, column, next - 1, next);
-    if (!isRunning) return undefined;
+    if (!isOneColumn(sheet, column, { start: index - 1, end: next })) return undefined;
     const closed = readingRows(formula, sheet, sheet, ({ row }) =>
       row.index === next - 1 && !row.fixed ? index - 1 : undefined,
     );
@@ -44,6 +43,10 @@ export function areAlike(sheet: Sheet, column: number, above: number, below: num
   const [one, other] = [formulaAt(sheet, above, column), formulaAt(sheet, below, column)];
   return !!one && !!other && translateFormula(one, below - above, 0) === other;
 }
+
+/** Whether cells that go on from one another do so by one formula: a tax below a wage is no column. */
+export const isOneColumn = (sheet: Sheet, column: number, { start, end }: Span) =>
+  numbers(start, end - 1).some(row => areAlike(sheet, column, row, row + 1));
 
 /** Whether a cell reads the one right above it, and no other of its column. */
 export function goesOn(sheet: Sheet, row: number, column: number): boolean {

@@ -21,6 +21,15 @@ const cashBook = `Việc | Thu | Chi | Tồn
   Sách | 1 | 2 | =D4+B5-C5`;
 const pupils = "Tên | | | TT\n An | | | 1\n Bình | | | =D2+1\n Chi | | | =D3+1\n Dũng | | | =D4+1";
 
+test("two steps of a sum change places with their formulas", async () => {
+  const book = await openBook(host, {
+    Luong: cellsOf("Lương | 100\n Phụ cấp | =B1*10%\n Thuế | =B2*5%"),
+  });
+  const after = shiftLines(book, first(book), { kind: "move-rows", index: 2, count: 1, before: 1 });
+  const shown = ["A2", "B2", "A3", "B3"].map(ref => inputAt(after, first(after), at(ref)));
+  expect(shown).toEqual(["Thuế", "=B3*5%", "Phụ cấp", "=B1*10%"]);
+});
+
 test.each<[what: string, rows: string, step: (book: Book) => Book, words: string]>([
   [
     "sorted",

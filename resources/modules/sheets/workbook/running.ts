@@ -23,7 +23,7 @@ import {
 } from "./model.ts";
 import { columnsGoingOn } from "./new-entries.ts";
 import { numbers } from "./ranges.ts";
-import { areAlike, formulaAt } from "./removed-rows.ts";
+import { areAlike, formulaAt, isOneColumn } from "./removed-rows.ts";
 import type { RowMoves } from "./row-moves.ts";
 import { readingRows, readsOf } from "./rows-read.ts";
 import { sheetIn } from "./showings.ts";
@@ -55,7 +55,11 @@ export function columnsOfPlaces(sheet: Sheet, { start, end }: Span): number[] {
     !formulaAt(sheet, start, column) && isRunningNumber(sheet, { row: start + 1, column });
   const below = columnsGoingOn(sheet, { start: start + 1, end });
   const all = columnsGoingOn(sheet, { start, end });
-  const running = below.filter(column => all.includes(column) || isFirst(column));
+  const running = below.filter(column =>
+    all.includes(column)
+      ? isOneColumn(sheet, column, { start: start - 1, end: end + 1 })
+      : isFirst(column),
+  );
   const merged = layoutOf(sheet)
     .merges.filter(({ startRow, endRow }) => startRow <= start && endRow >= end)
     .flatMap(({ startColumn, endColumn }) => numbers(startColumn, endColumn));
