@@ -245,6 +245,7 @@ test("a command acts on what was chosen when it was given, however slow the host
     [page.getByRole("application"), "Tab g Control+s h", ["gh"]],
     [page.getByRole("application"), "Tab i Escape Tab j k", ["i", "jk"]],
     [page.getByRole("listbox"), "Tab l", ["l"]],
+    [page.getByRole("listbox"), "m n", ["mn"]],
   ];
   await list.nth(4).click();
   await page.evaluate("hold()");
@@ -261,6 +262,19 @@ test("a command acts on what was chosen when it was given, however slow the host
     await keyboard.press("Escape");
     await expect.poll(lines).toEqual(shown);
   }
+
+  await page.evaluate("hold()");
+  for (const key of "Control+m a Enter Tab b Enter Tab c".split(" ")) await keyboard.press(key);
+  await page.evaluate("letGo()");
+  await keyboard.press("Escape");
+  await expect.poll(lines).toEqual(["a", "b", "c"]);
+  const levels = await page.evaluate(`{
+    const index = document.querySelector("[role=option][aria-selected=true]").id.split("-")[1];
+    const { id } = document.querySelector(".canvas [data-id]").dataset;
+    tavri.text.read({ slideIndex: Number(index), sourceId: id })
+      .then(paragraphs => paragraphs.map(({ level = 0 }) => level));
+  }`);
+  expect(levels).toEqual([0, 1, 2]);
 
   // Presses that wait for the new slide do not wait for each other.
   await list.nth(2).click();

@@ -2,14 +2,13 @@ import { type DragEvent, type KeyboardEvent, type ReactNode, useMemo, useRef } f
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { useStore } from "../../common/store.ts";
 import { insertFiles } from "../commands/insert-files.ts";
-import { isChanging } from "../deck/changes.ts";
-import { type Cell, cellOf, isShape, takesText } from "../deck/nodes.ts";
+import { type Cell, cellOf, isShape } from "../deck/nodes.ts";
 import type { Selection } from "../deck/state.ts";
 import { Fitted, pointOn } from "../drawing/fitted.tsx";
 import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
 import { TextField } from "../text/text-field.tsx";
-import { startTyping, typing } from "../text/typing.ts";
+import { typeByKey, typing } from "../text/typing.ts";
 import { texts } from "../texts.ts";
 import "./canvas.css";
 import { previewed } from "./gestures.ts";
@@ -40,13 +39,10 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
   const key = (event: KeyboardEvent) => {
     if (event.target !== event.currentTarget || event.defaultPrevented) return;
     if (event.ctrlKey || event.metaKey || event.altKey) return;
-    // What is being pasted will be selected.
-    const isText = isChanging() || (selection.nodes.length === 1 && takesText(node));
     if (event.key === "Tab") {
       if (tabOn(scene, selection, event.shiftKey)) event.preventDefault();
-    } else if (isText && /^(Enter|F2|.)$/u.test(event.key)) {
-      event.preventDefault();
-      void startTyping({ text: /^.$/u.test(event.key) ? event.key : "" });
+    } else if (/^(Enter|F2|.)$/u.test(event.key)) {
+      if (typeByKey(/^.$/u.test(event.key) ? event.key : "")) event.preventDefault();
     }
   };
   const drop = (event: DragEvent) => {

@@ -110,7 +110,8 @@ export function clipboardCommands(c: Context, canPaste = true): Command[] {
 }
 
 export function duplicateAndDelete(c: Context): Command[] {
-  const { hasTop, nodes, selection } = c;
+  const { hasTop, nodes, selection, text } = c;
+  const words = text.session?.view;
   return [
     {
       label: say("Nhân đôi", "Duplicate"),
@@ -122,7 +123,10 @@ export function duplicateAndDelete(c: Context): Command[] {
       label: say("Xoá", "Delete"),
       keys: ["Delete", "Backspace"],
       when: meansSlide(c) || (nodes.length > 0 && !selection.group),
-      run: () => remove(c),
+      run: () =>
+        words && !words.state.selection.empty
+          ? words.dispatch(words.state.tr.deleteSelection())
+          : remove(c),
     },
   ];
 }

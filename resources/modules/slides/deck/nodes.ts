@@ -100,6 +100,17 @@ export function textOf(node: RenderNode): string {
 export const isTitle = (node: RenderNode): boolean =>
   isShape(node) && ["title", "ctrTitle"].includes(node.placeholder ?? "");
 
+/** Types of the placeholders that are there for words. */
+const FOR_WORDS = ["title", "ctrTitle", "subTitle", "body", "obj"];
+
+/** The first place for words that has none, the title before all others. */
+export function firstToFill(scene: SlideRender | undefined): ShapeNode | undefined {
+  const empty = nodesIn(scene)
+    .filter(isShape)
+    .filter(node => FOR_WORDS.includes(node.placeholder ?? "") && !textOf(node));
+  return empty.find(isTitle) ?? empty[0];
+}
+
 /** A slide's title, else its first words. */
 export function headingOf(scene: SlideRender | undefined): string {
   const nodes = nodesIn(scene);

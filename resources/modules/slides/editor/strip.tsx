@@ -11,12 +11,11 @@ import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled } from "../../common/index.ts";
 import { tabOn } from "../canvas/tab.ts";
 import { layoutName, moveSlide, sectionName } from "../commands/slides.ts";
-import { isChanging } from "../deck/changes.ts";
 import { goTo } from "../deck/edit.ts";
 import { headingOf } from "../deck/nodes.ts";
 import { type DeckState, indexOfSlide } from "../deck/state.ts";
 import { SlideView } from "../drawing/slide-view.tsx";
-import { startTyping } from "../text/typing.ts";
+import { typeByKey } from "../text/typing.ts";
 import { texts } from "../texts.ts";
 
 const DRAGGED_SLIDE = "application/x-tavri-slide";
@@ -40,11 +39,8 @@ export function Strip({ state }: { state: DeckState }) {
     // The browser brings the keyboard to the slide; what is typed next is meant for its first text.
     if (event.key === "Tab" && !event.shiftKey && scene) tabOn(scene, state.selection, false);
     if (event.ctrlKey || event.metaKey) return;
-    if (isChanging() && !event.altKey && /^.$/u.test(event.key)) {
-      // It is meant for what is being pasted.
-      event.preventDefault();
-      void startTyping({ text: event.key });
-    }
+    // It is meant for the slide that is shown, or for what is being pasted.
+    if (!event.altKey && /^.$/u.test(event.key) && typeByKey(event.key)) event.preventDefault();
     const step = STEPS[event.key];
     if (!step) return;
     event.preventDefault();

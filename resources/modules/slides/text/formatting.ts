@@ -3,6 +3,7 @@ import type { ResolvedPos } from "prosemirror-model";
 import type { Command, EditorState, Transaction } from "prosemirror-state";
 import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { EMU_PER_POINT } from "../../../../main/common/units.ts";
+import { clamp } from "../../../../main/common/values.ts";
 import { attrsOf, type Format, type Look, type RunAttrs, runOf, schema } from "./schema.ts";
 
 /** The run in which typing goes on, or with which the selection begins. */
@@ -71,6 +72,15 @@ export const DEEPEST_LEVEL = 8;
 /** A list's margin steps with its level. */
 export function hangingAt(level: number, indent: number): Format {
   return { level, indent, marL: -indent * (level + 1) };
+}
+
+/** What becomes of a paragraph that goes some levels in, or out. */
+export function indentedBy(by: number) {
+  return ({ level: from = 0, indent = 0, marL }: Format): Format => {
+    const level = clamp(from + by, 0, DEEPEST_LEVEL);
+    const steps = indent < 0 && marL === hangingAt(from, indent).marL;
+    return steps ? hangingAt(level, indent) : { level };
+  };
 }
 
 /** Types lines in the selection's place, each after the first as a paragraph like the one it is in. */

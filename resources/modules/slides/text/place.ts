@@ -6,7 +6,7 @@ import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
 import type { EditParagraph } from "../../../../main/deck/writers/index.ts";
 import { targetOf } from "../deck/edit.ts";
-import { type Cell, takesText } from "../deck/nodes.ts";
+import { type Cell, firstToFill, takesText } from "../deck/nodes.ts";
 import { chosenAgain, type DeckState, nothing, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 
@@ -25,6 +25,17 @@ export function textPlaceIn(given: DeckState | undefined): TextPlace | undefined
   const [node] = selection.nodes;
   if (!node || !takesText(node) || (masters && node.type === "table")) return undefined;
   return { given, inMaster: masters !== undefined, node, cell: selection.cell };
+}
+
+/** Whether what is typed then belongs to one selected text. */
+export const takesLetters = (given: DeckState): boolean =>
+  given.selection.nodes.length === 1 && textPlaceIn(given) !== undefined;
+
+/** Words that are typed where nothing is selected go into the slide's first empty place for them. */
+export function choosingPlace(given: DeckState): DeckState {
+  const { masters, selection } = given;
+  const empty = !masters && !selection.nodes.length && firstToFill(sceneOf(given));
+  return empty ? { ...given, selection: { nodes: [empty] } } : given;
 }
 
 /** As requests name it; nothing when the cell is gone. */

@@ -17,7 +17,7 @@ import { worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { putContents } from "../contents/put.ts";
 import { travel } from "../cowork/undo.ts";
-import { change, changeNow, inTurn, meantBy } from "../deck/changes.ts";
+import { afterChanges, change, changeNow, inTurn, isChanging, meantBy } from "../deck/changes.ts";
 import { Draft, endDraft, timesEnded } from "../deck/draft.ts";
 import { allDone, edit, select, tryEdit } from "../deck/edit.ts";
 import { cellBeside, cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
@@ -29,8 +29,7 @@ import { cellsIn, fillTable } from "./cells.ts";
 import { copiedFrom, withContents } from "./contents.ts";
 import { DeckText } from "./deck-text.ts";
 import {
-  DEEPEST_LEVEL,
-  hangingAt,
+  indentedBy,
   newLine,
   newParagraph,
   runAt,
@@ -41,7 +40,14 @@ import {
 } from "./formatting.ts";
 import { lettersOfToday } from "./letters-of-today.ts";
 import { withNumbers } from "./numbers.ts";
-import { readText, type TextPlace, textPlaceIn, typedInOf } from "./place.ts";
+import {
+  choosingPlace,
+  readText,
+  type TextPlace,
+  takesLetters,
+  textPlaceIn,
+  typedInOf,
+} from "./place.ts";
 import type { Format } from "./schema.ts";
 import { learnFonts } from "./styles.ts";
 
@@ -97,8 +103,33 @@ export async function startTyping(start: Start = {}): Promise<void> {
     const isHere = keys.areCaught();
     const { text, later } = keys.release();
     session?.begin({ ...start, text });
-    if (!session && chosen && text) await typeInPassing(chosen, text);
-    if (later && (session || isHere)) await type(later, true);
+    const place = chosen && choosingPlace(chosen);
+    // Where no text is selected each key does what it does there, and the first letter finds a place for the words.
+    const isForSlide = !session && isHere && chosen && !takesLetters(chosen);
+    if (!session && !isForSlide && text && place && takesLetters(place))
+      await typeInPassing(place, text);
+    if (session || isHere) await type(isForSlide ? text + later : later, true);
+  }
+}
+
+/** For a key that was pressed on a slide or in the list of slides, with its letter if it has one: whether it opens a text. */
+export function typeByKey(letter: string): boolean {
+  // What is being made will be selected.
+  if (!isChanging()) {
+    const chosen = letter.trim() ? choosingPlace(deck.now) : deck.now;
+    if (!takesLetters(chosen)) return false;
+    if (chosen !== deck.now) select(chosen.selection);
+  }
+  void startTyping({ text: letter });
+  return true;
+}
+
+/** Types in a text that is in no table: there Tab leads a level in. */
+function typeInto(view: Pick<EditorView, "state" | "dispatch">, typed: string): void {
+  for (const part of typed.split(/([\t\v])/)) {
+    if (part === "\t") view.dispatch(withFormat(view.state, indentedBy(1)));
+    else if (part === BACK_TAB) view.dispatch(withFormat(view.state, indentedBy(-1)));
+    else if (part) view.dispatch(withLines(view.state, part.split("\n")));
   }
 }
 
@@ -110,8 +141,15 @@ async function typeInPassing(given: DeckState, text: string): Promise<void> {
     if (!present) return null;
     const deckText = new DeckText(present);
     const { doc } = deckText;
-    const state = EditorState.create({ doc, selection: Selection.atEnd(doc) });
-    return deckText.write(place, state.apply(withLines(state, text.split("\n"))).doc);
+    const view = {
+      state: EditorState.create({ doc, selection: Selection.atEnd(doc) }),
+      dispatch(tr: Transaction) {
+        view.state = view.state.apply(tr);
+      },
+    };
+    if (place.cell) view.dispatch(withLines(view.state, text.split("\n")));
+    else typeInto(view, text);
+    return deckText.write(place, view.state.doc);
   }, given);
 }
 
@@ -122,7 +160,7 @@ async function openSession(isNewest: () => boolean): Promise<TypingSession | und
     select({ nodes: [node], cell: { row: 0, col: 0 } });
   }
   // In its turn: while others change the slide, the host knows its elements by other ids than the page.
-  const found = await inTurn(async () => {
+  const found = await afterChanges(async () => {
     const place = textPlaceIn(deck.now);
     const paragraphs = place && (await readText(place));
     return paragraphs && { place, paragraphs };
@@ -246,6 +284,11 @@ export class TypingSession {
   }
 
   #type(typed: string): void {
+    if (this.#place.node.type !== "table") {
+      typeInto(this.view, typed);
+      if (/[\t\v]/.test(typed)) void this.readAgain();
+      return;
+    }
     const tab = typed.search(/[\t\v]/);
     const text = tab < 0 ? typed : typed.slice(0, tab);
     if (text) this.view.dispatch(withLines(this.view.state, text.split("\n")));
@@ -275,11 +318,7 @@ export class TypingSession {
   }
 
   indent(by: number): Promise<void> {
-    return this.restructure(({ level: from = 0, indent = 0, marL }) => {
-      const level = Math.min(Math.max(from + by, 0), DEEPEST_LEVEL);
-      const steps = indent < 0 && marL === hangingAt(from, indent).marL;
-      return steps ? hangingAt(level, indent) : { level };
-    });
+    return this.restructure(indentedBy(by));
   }
 
   #stateOf(doc: Node, selection?: Selection): EditorState {
@@ -327,10 +366,7 @@ export class TypingSession {
 
   #tab(by: number, text = ""): Promise<void> {
     const { node, cell } = this.#place;
-    if (node.type !== "table") {
-      this.#type(text);
-      return this.indent(by);
-    }
+    if (node.type !== "table") return this.indent(by);
     const next = node.cells[node.cells.indexOf(cellOf(node, cell) as TableCellNode) + by];
     if (!next && by < 0 && !text) return endDraft();
     if (!next)
