@@ -48,6 +48,7 @@ test("a balance runs on through an entry that a filter has hidden between two th
 test.each([
   ["with what was there before", "=D1+A2-B2"],
   ["with nothing", "=A2-B2"],
+  ["with another check", "=(A2-B2)*E2"],
 ])("where the first entry goes, the next begins the balance %s", async (_, first) => {
   const rows = `Thu | Chi | Tồn | 900\n 5 | 1 | ${first}\n 6 | 2 | =C2+A3-B3\n 7 | 3 | =C3+A4-B4`;
   expect(shows(without(await bookOfRows(host, rows), 2), "C2 C3")).toEqual([first, "=C2+A3-B3"]);
@@ -81,6 +82,13 @@ test.each<[what: string, rows: string, row: number, reads: Record<string, string
   ["one step after another", steps, 2, { B2: "=#REF!*5%" }, "như B3"],
   ["a sum of the two above", "1\n 1\n =A1+A2\n =A2+A3\n =A3+A4", 4, { A4: "=A3+#REF!" }, "như A5"],
   ["a typed opening balance", cashBook, 2, { C2: "=#REF!+A2-B2", C3: "=C2+A3-B3" }, "như C3"],
+  [
+    "an opening balance from elsewhere",
+    "5 | 7 | =B1\n 6 | | =C1+A2\n 7 | | =C2+A3",
+    1,
+    { C1: "=#REF!+A1" },
+    "C2",
+  ],
   ["the years after the first", "2024\n =A1+1\n =A2+1", 1, { A1: "=#REF!+1" }, "như A2"],
   ["a balance far below", `${cashBook}\n\n Quỹ | =C6`, 6, { C6: "=C5", B8: "=#REF!" }, "như B9"],
 ])("%s is not guessed", async (_, rows, row, reads, asked) => {

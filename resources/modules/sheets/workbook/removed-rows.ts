@@ -70,12 +70,12 @@ function beginningLike(
   const { formula = "", value } = begins ?? {};
   if (isRunningNumber(sheet, { row: next, column }))
     return value === 1 && !referencesIn(formula).length ? begins : undefined;
-  const columnsOf = (row: number) => {
-    const reads = readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet);
-    const own = reads.filter(read => read.row.index === row).map(({ columns }) => columns);
-    return [...new Set(own)].sort().join();
-  };
-  if (!columnsOf(first) || columnsOf(first) !== columnsOf(next)) return undefined;
+  /** The amounts of its own row. */
+  const amounts = (row: number) =>
+    readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet)
+      .filter(read => read.row.index === row)
+      .map(({ columns }) => columns);
+  if (!amounts(first).some(columns => amounts(next).includes(columns))) return undefined;
   const beginning = readingRows(formula, sheet, sheet, ({ row }) =>
     row.index === first && !row.fixed ? next : undefined,
   );
