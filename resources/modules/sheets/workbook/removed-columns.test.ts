@@ -30,6 +30,7 @@ test.each([
   ["a column of the list above", "D8", "=HK1!E3", "“TX2” (D2:D5)"],
   ["the title in its first cell", "A4", "=HK1!E3", "“Bảng điểm” (A1)"],
   ["what another sheet sums up", "E3", "=SUM(HK1!D3:E3)", "“CN”"],
+  ["no result elsewhere that is gone itself", "E3", "=HK1!E3+1", undefined],
   ["nothing, where another sheet looks up a column", "E3", "=VLOOKUP(1,HK1!A3:E5,4,0)", undefined],
 ])("a column takes along %s", async (_, selected, formula, other) => {
   const book = await openBook(host, { HK1: cellsOf(marks), CN: { A1: formula } });
