@@ -635,6 +635,17 @@ test("a password is asked for again, and a damaged file is told", async () => {
     await then.waitFor();
   }
 
+  const hasty = join(folder, "Gõ sớm.docx");
+  writeFileSync(hasty, readFileSync(page.path));
+  const early = await openDocs(app, hasty);
+  await early.frame.getByLabel("Mật khẩu").waitFor();
+  // What the window has kept until the page could take it.
+  await early.frame.evaluate(
+    `void dispatchEvent(new CustomEvent("tavri:typed", { detail: "bí mật\\n" }))`,
+  );
+  await early.text.getByText("Chín điểm").waitFor();
+  expect(await early.text.textContent()).not.toContain("bí mật");
+
   writeFileSync(join(folder, "Tệp hỏng.docx"), "PK not much");
   await (await openDocs(app, join(folder, "Tệp hỏng.docx"))).frame
     .getByText("tệp bị hỏng")

@@ -30,3 +30,23 @@ test("documents opened one right after the other all open", async () => {
     await app.end();
   }
 });
+
+test("a name that is typed to sign in is in the form, and not in the file that was opened", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tavri-app-"));
+  const file = join(folder, "bài.md");
+  writeFileSync(file, "Bài");
+  const app = await startApplication({ folder, args: [file] });
+  try {
+    const name = app.page.getByLabel("Tên đăng nhập");
+    await name.waitFor();
+    await app.window.keyboard.type("lan");
+    await expect.poll(() => name.inputValue()).toBe("lan");
+    await app.submitPassword("lan.nguyen");
+    const text = (await app.frame("markdown")).getByLabel("Nội dung Markdown");
+    await text.click();
+    await app.window.keyboard.type(".");
+    await expect.poll(() => text.inputValue()).toMatch(/^\.?Bài\.?$/);
+  } finally {
+    await app.end("SIGKILL");
+  }
+});

@@ -83,7 +83,10 @@ export interface Page {
   send(channel: string, ...values: unknown[]): boolean;
   /** The value of a script run in the page, as a plain record. */
   run<T>(script: string): Promise<T>;
-  /** Does nothing for a hidden page, unless that still loads: what is typed is then kept, and follows it. */
+  /**
+   * Does nothing for a hidden page, unless that still loads: what is typed is then kept, and follows it. It is forgotten
+   * when the window's own page gets the keyboard before.
+   */
   focus(): void;
   edit(command: "cut" | "copy" | "paste"): void;
   /** Ends the page at once, without a question. */

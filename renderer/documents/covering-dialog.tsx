@@ -6,7 +6,7 @@ import { tavri } from "../bridge.ts";
  * Hides the documents' own views for as long as the caller is on screen: they lie above the page and would
  * cover what it draws over them.
  */
-function useCoverDocuments(): void {
+export function useCoverDocuments(): void {
   const reason = `lop-phu${useId()}`;
   useLayoutEffect(() => {
     tavri()?.docTabs.anTaiLieu(true, reason);

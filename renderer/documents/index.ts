@@ -1,5 +1,5 @@
 /** Documents on the page: their home, the place of the open one, and the pictures of file types. */
-export { CoveringDialog } from "./covering-dialog.tsx";
+export { CoveringDialog, useCoverDocuments } from "./covering-dialog.tsx";
 export { DocumentsHome } from "./documents-home.tsx";
 export { FileIcon, FolderIcon } from "./file-icon.tsx";
 export { newFileKinds } from "./kinds.ts";

@@ -4,6 +4,7 @@ import { Button, Notice, Segments, TextField } from "../../ui/index.ts";
 import { refreshSession } from "../account/index.ts";
 import { Logo } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
+import { useCoverDocuments } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 import { demoSession } from "./demo-session.ts";
@@ -19,6 +20,7 @@ export function LoginScreen() {
   const [card, setCard] = useState<Card>(emptyCard);
   const form = useRef<HTMLFormElement>(null);
   const lastField = useRef<HTMLElement>(null);
+  useCoverDocuments();
 
   const { step, fields, recovery, busy, message } = card;
   const look = steps[step];

@@ -54,7 +54,7 @@ function openFilesFromArgv(argv: readonly string[]): void {
   for (const path of named) if (!isDocument(path)) tellUnopened(path);
   const files = named.filter(isDocument).map(path => resolve(path));
   // All are tried, also after one that does not open.
-  if (!files.filter(openPathInTab).length) return;
+  if (!files.filter(file => openPathInTab(file, { fromOutside: true })).length) return;
   const screen = extensionOf(files.at(-1) ?? "") === "tv3d" ? "zunda" : "telvo";
   const page = listeningPage();
   if (page) page.send(`route:${screen}`);

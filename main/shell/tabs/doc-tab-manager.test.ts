@@ -83,6 +83,36 @@ test("a document gets the keyboard when the user turns to it, and before it show
   ]).toEqual(["t1", "", "", "t2", "", "t1", "", "t1", "", "", "t3"]);
 });
 
+test("a form above the documents keeps the keyboard, until it is confirmed or gone", () => {
+  const { tabs, platform, window } = memoryWindow();
+  const typed: string[] = [];
+  const createView = platform.pages.createView.bind(platform.pages);
+  platform.pages.createView = settings => {
+    const view = createView(settings);
+    view.page.focus = () => void typed.push("document");
+    return view;
+  };
+  window.page.focus = () => void typed.push("form");
+  const gets = (act: () => unknown) => {
+    typed.length = 0;
+    act();
+    return typed.join();
+  };
+  const fromOutside = { fromOutside: true };
+  expect([
+    gets(() => tabs.open("docs", "/a.docx", fromOutside)),
+    gets(() => tabs.anView(true, "ve-trang-chu")),
+    gets(() => tabs.anView(true, "sign-in")),
+    gets(() => tabs.setHost(place)),
+    gets(() => [tabs.anView(false, "ve-trang-chu"), tabs.anView(false, "sign-in")]),
+    gets(() => tabs.anView(true, "new file")),
+    gets(() => tabs.open("docs", "/b.docx", fromOutside)),
+    // What the form itself has asked for.
+    gets(() => tabs.open("docs", "/c.docx")),
+    gets(() => tabs.anView(false, "new file")),
+  ]).toEqual(["document", "", "form", "", "document", "", "", "document", ""]);
+});
+
 test.each([
   [0, 1361, place],
   [1362, 1361, { x: 10, y: 20, width: 300, height: 200 }],

@@ -11,6 +11,8 @@ import { inWindowUnits } from "./placement.ts";
 /** The tab of the main window's own page. */
 const HOME_TAB_ID = "home";
 const DEFAULT_HIDE_REASON = "lop-phu";
+/** Why documents do not show while the page is on another screen. Any other reason is a form or menu above them. */
+const OTHER_SCREEN_REASON = "ve-trang-chu";
 const DEFAULT_TAB_TITLES: Readonly<Record<DocumentKind, string>> = {
   docs: "Văn bản mới",
   sheets: "Bảng tính mới",
@@ -69,7 +71,11 @@ export class DocTabManager implements DocumentTabs {
     });
   }
 
-  open(kind: DocumentKind, path?: string, { keyboardStays = false } = {}): string | null {
+  open(
+    kind: DocumentKind,
+    path?: string,
+    { keyboardStays = false, fromOutside = false } = {},
+  ): string | null {
     const keyboard = keyboardStays ? "none" : "due";
     const open = path && this.#tabs.find(tab => tab.filePath === path);
     if (open) {
@@ -87,7 +93,7 @@ export class DocTabManager implements DocumentTabs {
     else if (!view.page.isDestroyed()) module.onBlankTab?.(view.page);
     this.#activate(id, keyboard);
     // What is typed from now on is meant for it, although it does not show yet.
-    if (this.#keyboard === "due") {
+    if (this.#keyboard === "due" && !(fromOutside && this.#isCovered())) {
       view.page.focus();
       this.#keyboard = "ahead";
     }
@@ -198,9 +204,14 @@ export class DocTabManager implements DocumentTabs {
   }
 
   anView(hide: boolean, reason?: string): void {
-    if (hide) this.#hideReasons.add(reason || DEFAULT_HIDE_REASON);
-    else this.#hideReasons.delete(reason || DEFAULT_HIDE_REASON);
+    const why = reason || DEFAULT_HIDE_REASON;
+    if (hide) this.#hideReasons.add(why);
+    else this.#hideReasons.delete(why);
     this.#applyVisibility();
+    // What is typed for a document that has not shown yet is the answer to this form.
+    if (!hide || why === OTHER_SCREEN_REASON || this.#keyboard !== "ahead") return;
+    this.#window.page.focus();
+    this.#keyboard = "due";
   }
 
   async confirmCloseAll(quitting = false): Promise<boolean> {
@@ -268,6 +279,11 @@ export class DocTabManager implements DocumentTabs {
   #remove(view: ChildView): void {
     this.#window.removeView(view);
     if (!view.page.isDestroyed()) view.page.close();
+  }
+
+  /** Whether a form waits for the user's answer above the documents. */
+  #isCovered(): boolean {
+    return [...this.#hideReasons].some(reason => reason !== OTHER_SCREEN_REASON);
   }
 
   #applyVisibility(): void {

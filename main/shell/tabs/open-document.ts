@@ -1,20 +1,25 @@
 import { existsSync } from "node:fs";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
 import { kindOfFile } from "../../common/file-types.ts";
+import type { DocumentTabs } from "../../common/shell/document-tabs.ts";
 import { shell } from "../../common/shell/state.ts";
 import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
 import { showNotice } from "./notices.ts";
 
 /** Opens a document, or a blank one, in the main window and gives its tab; tells the user when that cannot be. */
-export function openDocument(kind: DocumentKind, path?: string): string | null {
+export function openDocument(
+  kind: DocumentKind,
+  path?: string,
+  options?: Parameters<DocumentTabs["open"]>[2],
+): string | null {
   if (!canOpen(kind, path !== undefined)) return null;
-  return shell.tabs?.open(kind, path) ?? null;
+  return shell.tabs?.open(kind, path, options) ?? null;
 }
 
 /** Opens a file in the tab of its kind. False when its extension is unknown or it cannot be opened. */
-export function openPathInTab(path: string): boolean {
+export function openPathInTab(path: string, options?: { fromOutside: boolean }): boolean {
   const kind = kindOfFile(path);
-  return kind !== undefined && openDocument(kind, path) !== null;
+  return kind !== undefined && openDocument(kind, path, options) !== null;
 }
 
 /** Whether this build opens documents of the kind. The user is told when it does not. */

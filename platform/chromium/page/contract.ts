@@ -10,7 +10,10 @@ export interface Shell {
   placeFrame(id: number, place: Rectangle): void;
   showFrame(id: number, visible: boolean): void;
   paintFrame(id: number, background: string): void;
-  /** A page that still loads gets it later; what is typed meanwhile is kept. */
+  /**
+   * A page that still loads gets it later; what is typed meanwhile is kept, but forgotten when the page that fills the
+   * window gets the keyboard before.
+   */
   focusFrame(id: number): void;
   /** The page in the frame has a field by now. */
   frameTakesKeys(id: number): void;

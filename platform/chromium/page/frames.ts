@@ -2,6 +2,7 @@ import type { Rectangle } from "../../index.ts";
 import type { FrameLook } from "./contract.ts";
 import {
   forgetEarlyKeys,
+  forgetWhatIsTyped,
   giveDueKeyboard,
   giveKeyboard,
   takeEarlyKeys,
@@ -71,6 +72,7 @@ export const frames = {
   },
   focusFrame(id: number): void {
     const frame = all.get(id);
+    if (frame?.classList.contains("page-filling")) forgetWhatIsTyped();
     // A hidden page would take the keys out of sight. One that loads will show.
     if (frame?.ariaBusy || !frame?.inert) giveKeyboard(frame);
   },

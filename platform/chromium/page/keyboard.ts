@@ -144,10 +144,19 @@ export function giveDueKeyboard(frame: Element): void {
   isDue = false;
 }
 
+/** The page that has the keyboard, or gets it back. */
+const owner = () => (above ? next : active());
+
 /** A page that goes out of sight leaves the keyboard to the one that fills the window; else no key would reach any. */
 export function takeKeyboardFrom(frame: Element): void {
   if (frame === asked?.by && document.activeElement === asked.field) return;
-  if (frame === (above ? next : active())) giveKeyboard(filling());
+  if (frame === owner()) giveKeyboard(filling());
+}
+
+/** What is being typed for a page that still loads may be meant for a form that now comes before it: it goes nowhere. */
+export function forgetWhatIsTyped(): void {
+  const frame = owner();
+  if (frame) forgetEarlyKeys(frame);
 }
 
 // Whoever closes a document that is slow to load does not wait for it.

@@ -26,8 +26,9 @@ export function beginTyping(): void {
 
 function typeIn(): void {
   const place = document.hasFocus() && document.activeElement;
-  // A question that comes before the document is not what the words were meant for.
-  if (!early || !isThere || !place || place.matches("body, dialog *")) return;
+  // A question that comes before the document is not what the words were meant for. The password of a file may be them.
+  if (!early || !place || place.matches("body, dialog *")) return;
+  if (!isThere && !place.matches("[type=password]")) return;
   const typed = early;
   early = "";
   const isMore = hasBegun;
