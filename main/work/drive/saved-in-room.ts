@@ -70,7 +70,8 @@ async function settle(copy: CachedCopy): Promise<boolean | undefined> {
     return true;
   }
   const areKnown = [own, current.sha256].every(hash => saves.files.some(one => one.saved === hash));
-  return isThere && !areKnown ? undefined : false;
+  // A page that is on its way into the room brings them together there.
+  return tab && !areKnown ? undefined : false;
 }
 
 /**

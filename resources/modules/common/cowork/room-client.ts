@@ -251,7 +251,7 @@ export class RoomClient {
       if (begun === "later" || (begun === "unreadable" && !isFirst)) return this.#startOver();
       this.#hasBegunAnew = begun === "unreadable";
       if (begun === "anew" || this.#hasBegunAnew) this.#marks.push(markOfBeginning);
-      this.#isToSave = begun === "joined";
+      this.#isToSave = begun === "joined" || begun === "anew";
     }
     if (this.#state === "outside") return;
     this.#version = version;

@@ -32,8 +32,8 @@ export interface SharedWork {
   /**
    * On entering, and again when the room no longer knows the page's version. "anew": words that the room had are given
    * up for the page's own file. "unreadable": nobody can read the room's base. Whoever is first has begun anew. "later":
-   * what it takes cannot be had now. "joined": what only the page's file had is in the document of all now, and in no
-   * file of it.
+   * what it takes cannot be had now. "joined": what only the page's file had is in the document of all now, and the room
+   * knows no file that has it.
    */
   begin(start: RoomStart): unknown;
   /**

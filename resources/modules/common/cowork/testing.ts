@@ -27,6 +27,7 @@ export abstract class Person {
   visit: RoomClient | undefined;
   #state: RoomState = "outside";
   #failure: unknown;
+  #isSaving = false;
   readonly #line: Line;
 
   constructor(room: string, line: Line) {
@@ -59,7 +60,12 @@ export abstract class Person {
       hasReplaced: async () => putBack.has(this.room),
       isNewest: async () => this.hasNewest(),
       work: this.work(),
-      joined: () => void this.saves(),
+      joined: () => {
+        this.#isSaving = true;
+        void this.saves().then(() => {
+          this.#isSaving = false;
+        });
+      },
       changed: state => {
         this.#state = state;
       },
@@ -125,6 +131,7 @@ export abstract class Person {
   /** Away, or as far as all others who are there. */
   isSettled(common: string | undefined): boolean {
     if (this.#failure) throw this.#failure;
+    if (this.#isSaving) return false;
     if (!this.isOnline) return this.#state === "away";
     return this.#state === "inside" && common !== undefined && this.text === common;
   }

@@ -16,6 +16,7 @@ import type { EarlierFile } from "../../../../bridge/records/cowork.ts";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
 import { holdsAllOf } from "../../../../main/common/room-saves.ts";
 import { p, pngUrl, say, smallDocx, w } from "../../../../main/docx/testing.ts";
+import type { Line } from "../../../../services/line.ts";
 import { newRoom, Person, play, savesIn } from "../../common/cowork/testing.ts";
 import type { Editor } from "../editing/editor.ts";
 import { DocumentFile } from "../file/document-file.ts";
@@ -461,6 +462,32 @@ test.each([
   const saves = await savesIn(room);
   expect(saves.files.at(-1)?.saved).toBe("hash");
   expect(holdsAllOf(saves, "hash", "waiting")).toBe(hasAll);
+});
+
+test("what comes while a day's work is on its way into the room is merged with it by lines too", async () => {
+  const room = newRoom();
+  files.drive.set(room, await smallDocx(p(say("một"))));
+  const minh = new Writer(room, {} as Line);
+  await minh.opens();
+  const base = minh.doc.toJSON();
+  minh.writes("b");
+  const work = minh.work();
+  const start = { base, baseTai: 0, log: [], version: 1, cid: "minh", files: [] };
+  const others = { isFirst: false, isSaved: true, isReplaced: false, isAnew: false };
+  await work.begin({ ...start, ...others, isNewest: async () => false });
+  const slice = { content: [{ type: "text", text: " a" }] };
+  const steps = [{ stepType: "replace", from: 5, to: 5, slice }];
+  await work.receive({ v: 2, cid: "lan", steps }, false, false);
+  expect(linesOf(minh.doc)).toBe("một a | một b");
+});
+
+test("a room hears of a file that was saved without it, so that nobody seems to write over that", async () => {
+  const room = newRoom();
+  files.drive.set(room, await smallDocx(p(say("một"))));
+  const story =
+    "lan opens. lan joins. lan writes a. lan saves. lan leaves. minh opens. minh writes b. minh saves. minh joins.";
+  await play(story, (_, line) => new Writer(room, line));
+  expect((await savesIn(room)).files).toHaveLength(2);
 });
 
 test("whoever joins with the text that the others have has nothing to save", async () => {

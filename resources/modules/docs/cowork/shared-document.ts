@@ -38,6 +38,8 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   let hasBegun = false;
   /** The meeting's own mark, and the readings of what files have held on the way to `confirmed`. */
   let past: readonly string[] = [];
+  /** The room has not taken what a merge has changed. Whatever comes meanwhile is merged too: by blocks, not by letters. */
+  let isMeeting = false;
 
   /**
    * Brings two texts together that may have gone on without each other.
@@ -107,10 +109,21 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     past = [...new Set([...told, ...readings.filter((_, i) => shares[i])])];
     hasBegun = true;
     const wasSaved = !file.isDirty();
+    goOnWith(shared, text, start.version);
+    if (wasSaved && readAlike(own, editor.doc) && !bringsParts(editor.doc)) file.takeAsSaved();
+    if (doubled.length > 0) tellOfDoubled(editor, doubled);
+    if (!ancestor && saysMore(shared, editor.doc)) return "anew";
+    // Else the next save of somebody else would seem to write over a file that the room has never heard of.
+    return wasSaved && common !== own ? "joined" : undefined;
+  }
+
+  /** Takes the room's text in the place of the page's own, and makes those steps of hers on it. */
+  function goOnWith(shared: Node, text: Transform, version: number): void {
+    const own = editor.doc;
     const { anchor, head } = view.state.selection;
     // The plugin of an earlier visit would keep its version.
     editor.restart(own);
-    editor.restart(shared, collab({ version: start.version, clientID: OWN }));
+    editor.restart(shared, collab({ version, clientID: OWN }));
     agree(shared);
     const { tr } = view.state;
     for (const step of text.steps) tr.step(step);
@@ -118,15 +131,19 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     const [from, to] = [anchor, head].map(place => tr.doc.resolve(places.map(place)));
     if (from && to) tr.setSelection(TextSelection.between(from, to));
     view.dispatch(tr.setMeta("addToHistory", false));
-    if (wasSaved && readAlike(own, editor.doc) && !bringsParts(editor.doc)) file.takeAsSaved();
-    if (doubled.length > 0) tellOfDoubled(editor, doubled);
-    if (!ancestor && saysMore(shared, editor.doc)) return "anew";
-    const hasBrought = wasSaved && file.isDirty() && saysMore(editor.doc, shared);
-    return hasBrought ? "joined" : undefined;
+    isMeeting = text.steps.length > 0;
   }
 
-  async function receive({ steps: json }: RoomCommit, isOwn: boolean): Promise<void> {
+  async function receive({ steps: json, v }: RoomCommit, isOwn: boolean): Promise<void> {
     const agreed = agreedSteps(confirmed, json);
+    if (isMeeting && !isOwn) {
+      editor.noteCaret();
+      const { doc, doubled } = merged(confirmed, agreed.doc, editor.doc);
+      goOnWith(agreed.doc, stepsTo(doc, agreed.doc), v);
+      if (doubled.length > 0) tellOfDoubled(editor, doubled);
+      return;
+    }
+    isMeeting = false;
     const taken = () => {
       const own = isOwn ? (sendableSteps(view.state)?.steps.slice(0, json.length) ?? []) : [];
       const others = isOwn ? changeOfMind(confirmed, own, agreed) : agreed.steps;
