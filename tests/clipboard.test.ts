@@ -5,6 +5,7 @@ import { join } from "node:path";
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SlidesBridge } from "../bridge/slides.ts";
+import { newDocx } from "../main/docx/new/index.ts";
 import { p, say, smallDocx, val } from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 
@@ -170,6 +171,22 @@ for (const [what, sources, html, text, arrives] of rows)
     }
     for (const to of targets) if (to !== own) await pasteInto(to, arrives[to]);
   });
+
+test("the words of footnotes stand below what is copied with them, and cells tell that they take none", async () => {
+  const path = join(folder, "Chú thích.docx");
+  const note = '<w:r><w:footnoteReference w:id="1"/></w:r>';
+  const xml = `<w:p>${say("Câu")}${note}</w:p>`;
+  const footnotes = [p(`<w:r><w:footnoteRef/></w:r>${say(" Theo sách")}`)];
+  writeFileSync(path, newDocx({ xml, relations: [], media: [], numberedLists: [], footnotes }));
+  const page = await app.openDocument("docs", path);
+  await page.locator(".ProseMirror").first().click();
+  await press("Control+a", "Control+c");
+  for (const to of ["slides", "markdown", "question"] as const)
+    await pasteInto(to, ["Câu¹", "[1] Theo sách"]);
+  await pasteInto("sheets", ["Câu¹"]);
+  expect(await read.sheets()).not.toContain("Theo sách");
+  await pages.sheets.getByText("Chú thích cuối trang không dán được vào ô").waitFor();
+});
 
 test("what is cut from a slide goes from there, however soon something else is done", async () => {
   await copyElsewhere("<p>Một</p>", "Một");

@@ -52,6 +52,10 @@ export const texts = textsOf({
     "{count} đối tượng (biểu đồ, sơ đồ hoặc ảnh) không dán được. Hãy chèn lại từ tài liệu gốc.",
     "{count} objects (charts, diagrams or pictures) could not be pasted. Insert them again from the original.",
   ],
+  notesNotPasted: [
+    "Chú thích cuối trang không dán được vào ô. Hãy chép riêng nội dung chú thích nếu cần.",
+    "Cells take no footnotes. If you need their words, copy them by themselves.",
+  ],
   notDrawn: [
     "Không hiển thị được tài liệu này: {reason}",
     "This document cannot be shown: {reason}",

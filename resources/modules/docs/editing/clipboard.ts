@@ -33,6 +33,7 @@ import type { Objects } from "../showing/objects.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { cellAround, selectedRanges } from "./cells.ts";
+import { writeNotes } from "./copied-notes.ts";
 import { deleteSelected } from "./deleting.ts";
 import { pictureEntry, pictureUrl } from "./file-pictures.ts";
 import { marksAt, marksForLetters } from "./format.ts";
@@ -87,6 +88,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     elements.serializeFragment(slice.content, {}, holder);
     const labels = labelsIn(selection, looks);
     writeLabels(holder, slice, labels);
+    writeNotes(holder, view, source, elements);
     const text = plainTextOf(slice.content, labels, looks, pPr);
     const pack = () => holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
     const data = () => {

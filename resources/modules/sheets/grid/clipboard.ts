@@ -7,6 +7,7 @@ import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { pictureCount } from "../../common/copied/content.ts";
 import { tellLost } from "../../common/copied/lost.ts";
+import { tellNotesLeft, withoutNotes } from "../../common/copied/notes.ts";
 import { readWords } from "../../common/copied/read-html.ts";
 import { rowsCopied, tableIn } from "../../common/copied-table.ts";
 import { notices, textsOf } from "../../common/index.ts";
@@ -163,10 +164,12 @@ function copyCells(
 }
 
 export async function pasteFrom(
-  clipboard: DataTransfer,
+  data: DataTransfer,
   session: Session,
   what: "all" | "values" = "all",
 ): Promise<void> {
+  tellNotesLeft(data);
+  const clipboard = withoutNotes(data);
   const [text, html] = [clipboard.getData("text/plain"), clipboard.getData("text/html")];
   if (isDrawing(html)) return pasteDrawing(session);
   // The cell that was clicked before is not marked now, and nobody would see what it loses.

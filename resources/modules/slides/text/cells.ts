@@ -1,6 +1,7 @@
 /** Cells that were copied in a workbook or a document, on their way into a table of a slide. */
 import { splitTabbed } from "../../../../main/common/delimited.ts";
 import { type Block, begins, onlyTable } from "../../common/copied/content.ts";
+import { tellNotesLeft, withoutNotes } from "../../common/copied/notes.ts";
 import { paragraphsOf, readCopiedWords } from "../../common/copied/read.ts";
 import { say, worded } from "../../common/index.ts";
 import type { Reply } from "../deck/changes.ts";
@@ -15,14 +16,16 @@ export type Cells = (readonly Block[])[][];
 
 /** The rows that a clipboard holds; nothing when it holds other text. */
 export function cellsIn(data: DataTransfer): Cells | undefined {
-  const { blocks } = readCopiedWords(data);
+  const { blocks } = readCopiedWords(withoutNotes(data));
   const table = onlyTable(blocks);
-  if (table)
+  if (table) {
+    tellNotesLeft(data);
     return table.rows.map((places, row) =>
       Array.from(places, (place, column) =>
         place && begins(place, row, column) ? place.cell.blocks : [],
       ),
     );
+  }
   const text = data.getData("text/plain");
   if (data.getData("text/html") || !text.includes("\t")) return undefined;
   return splitTabbed(text).map(cells => cells.map(paragraphsOf));
