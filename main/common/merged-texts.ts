@@ -47,10 +47,15 @@ export function mergeLetters(
   return merged;
 }
 
-/** `mergeLetters`, for plain texts. */
-export function mergeTexts(before: string, own: string, theirs: string): string {
+/** For plain texts. */
+export function mergeTexts(
+  before: string,
+  own: string,
+  theirs: string,
+  merge = mergeLetters,
+): string {
   const [ownLetters, theirLetters] = [[...own], [...theirs]];
-  return mergeLetters([...before], ownLetters, theirLetters)
+  return merge([...before], ownLetters, theirLetters)
     .map(({ own: place, theirs = 0 }) =>
       place === undefined ? theirLetters[theirs] : ownLetters[place],
     )
@@ -125,6 +130,10 @@ interface Word {
   readonly at: number;
   readonly length: number;
 }
+
+/** The words alone, without what stands between them. */
+export const wordsIn = (text: readonly string[]): string[] =>
+  wordsOf(text).flatMap(({ word }) => (WORD.test(word) ? word : []));
 
 /** Every other letter is a word of its own. */
 function wordsOf(text: readonly string[]): Word[] {

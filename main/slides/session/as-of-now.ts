@@ -4,7 +4,8 @@
  */
 import type { TypedIn } from "../../../bridge/records/slides.ts";
 import { isRecord, recordsOf } from "../../common/loose-values.ts";
-import { mergeTexts } from "../../common/merged-texts.ts";
+import { mergeLines } from "../../common/merged-lines.ts";
+import { mergeLetters, mergeTexts } from "../../common/merged-texts.ts";
 import {
   keyAt,
   type Paragraph,
@@ -55,10 +56,18 @@ interface GridPlace {
 export const foundBy = (opened: OpenedDeck, op: EditOp): Found =>
   singleOps(op).map(one => textFound(opened, one));
 
+/** How the words of both come together: by letters for who writes at the same moment, else by lines. */
+export type Merging = "letters" | "lines";
+
 /** Nothing when its place is gone. */
-export function asOfNow(opened: OpenedDeck, op: EditOp, found: Found): EditOp | undefined {
+export function asOfNow(
+  opened: OpenedDeck,
+  op: EditOp,
+  found: Found,
+  merging: Merging = "letters",
+): EditOp | undefined {
   const before = singleOps(op);
-  const now = before.flatMap((one, i) => singleNow(opened, one, found[i] ?? {}) ?? []);
+  const now = before.flatMap((one, i) => singleNow(opened, one, found[i] ?? {}, merging) ?? []);
   if (now.length < before.length) return undefined;
   if (op.op !== "setTableCells") return now[0];
   if (now.every((one, i) => one === before[i])) return op;
@@ -145,7 +154,12 @@ function chartOpNow(opened: OpenedDeck, op: EditOp, before: ChartTable): EditOp 
   return { ...op, patch: { ...patch, ...data } };
 }
 
-function singleNow(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | undefined {
+function singleNow(
+  opened: OpenedDeck,
+  op: EditOp,
+  found: FoundText,
+  merging: Merging,
+): EditOp | undefined {
   // Nobody's words are put back to what came before them.
   if (found.slides !== undefined)
     return textFound(opened, op).slides === found.slides ? op : undefined;
@@ -161,14 +175,21 @@ function singleNow(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | u
   if (text === undefined) return undefined;
   if (JSON.stringify(text) === JSON.stringify(before)) return moved;
   if (typeof text === "string" || typeof before === "string")
-    return { ...moved, text: mergeTexts(String(before), String(op.text), String(text)) };
-  const edits = rebasedEdits(before, editsIn(op, before), text);
+    return { ...moved, text: notesOf(String(before), String(op.text), String(text), merging) };
+  const merge = merging === "lines" ? mergeLines : mergeLetters;
+  const edits = rebasedEdits(before, editsIn(op, before), text, merge);
   const isCell = op.op === "setTableCell";
   const paragraphs = isCell ? mergeEditParagraphs(text, edits).paragraphs : edits;
   return { ...moved, paragraphs, told: undefined };
 }
 
-function editsIn(op: EditOp, before: readonly Paragraph[]): EditParagraph[] {
+function notesOf(before: string, own: string, theirs: string, merging: Merging): string {
+  if (merging === "letters") return mergeTexts(before, own, theirs);
+  return mergeTexts(`${before}\n`, `${own}\n`, `${theirs}\n`, mergeLines).slice(0, -1);
+}
+
+/** An op's edits of what it found. */
+export function editsIn(op: EditOp, before: readonly Paragraph[]): EditParagraph[] {
   if (op.told) return storedParagraphs(before, op.paragraphs as EditParagraph[]);
   return op.op === "setTableCell"
     ? editsFrom(before, op.paragraphs as Paragraph[])

@@ -16,7 +16,7 @@ import {
   takeDeckSnapshot,
 } from "../../deck/writers/index.ts";
 import { sessionEditorViews } from "../views.ts";
-import { asOfNow, foundBy, isThere } from "./as-of-now.ts";
+import { asOfNow, foundBy, isThere, type Merging } from "./as-of-now.ts";
 import { sharedPlace } from "./cowork.ts";
 import { tidyAfter } from "./refit.ts";
 import { nothingAhead, type SharedTransaction, type SlidesSession } from "./session.ts";
@@ -67,11 +67,12 @@ export async function inRoomOrder(
   session: SlidesSession,
   change: () => void,
   typedIn?: TypedIn,
+  merging?: Merging,
 ): Promise<MadeRoom> {
   const own = takeDeckSnapshot(session.opened);
   const place = typedIn && sharedPlace(session, typedIn);
   const isTyping = place !== undefined && isThere(session.opened, place);
-  const waiting = changeBelowOwn(session, change, own);
+  const waiting = changeBelowOwn(session, change, own, merging);
   const remade = waiting.flatMap(({ made, now }, at) =>
     made.ops.length === now.ops.length && made.ops.every((op, i) => op === now.ops[i])
       ? []
@@ -99,7 +100,12 @@ export function makeOwnAgain(session: SlidesSession): void {
 }
 
 /** Gives the own transactions that wait for their place, as they were made and as they had to be made now. */
-function changeBelowOwn(session: SlidesSession, change: () => void, own: DeckSnapshot) {
+function changeBelowOwn(
+  session: SlidesSession,
+  change: () => void,
+  own: DeckSnapshot,
+  merging?: Merging,
+) {
   const { unconfirmed, undoStack } = session;
   if (!unconfirmed) {
     change();
@@ -114,7 +120,7 @@ function changeBelowOwn(session: SlidesSession, change: () => void, own: DeckSna
   if (session.undoStack !== undoStack) session.undoStack = session.undoStack.with(-1, own);
   const changed = takeDeckSnapshot(session.opened);
   const waiting = transactions.slice(confirmed).map(made => {
-    const now = transactionNow(session, made);
+    const now = transactionNow(session, made, merging);
     return { made, now: makeAgain(session, now) ?? nothingDone };
   });
   const now = waiting.map(one => one.now);
@@ -122,8 +128,12 @@ function changeBelowOwn(session: SlidesSession, change: () => void, own: DeckSna
   return waiting;
 }
 
-function transactionNow({ opened }: SlidesSession, made: SharedTransaction): SharedTransaction {
-  const ops = made.ops.flatMap((op, i) => asOfNow(opened, op, made.found[i] ?? []) ?? []);
+function transactionNow(
+  { opened }: SlidesSession,
+  made: SharedTransaction,
+  merging?: Merging,
+): SharedTransaction {
+  const ops = made.ops.flatMap((op, i) => asOfNow(opened, op, made.found[i] ?? [], merging) ?? []);
   if (ops.length < made.ops.length) return nothingDone;
   return { ...made, ops, found: ops.map(op => foundBy(opened, op)) };
 }

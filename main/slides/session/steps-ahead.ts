@@ -20,6 +20,7 @@ import { scheduleDeckBroadcast } from "./notices.ts";
 import { inRoomOrder } from "./room-order.ts";
 import { noSteps } from "./room-steps.ts";
 import { type Ahead, markChanged, nothingAhead, type SlidesSession } from "./session.ts";
+import { writtenAtOnce } from "./written-at-once.ts";
 
 /** For a deck that is opened from a file with this content. */
 export async function aheadInFile(path: string, sha256 = ""): Promise<Ahead | undefined> {
@@ -97,14 +98,14 @@ export async function takeOthersDeck(
   if (!others) return null;
   met.delete(session);
   const isKnown = new Set<unknown>(known);
-  const transactions = ownSteps(session).filter(
-    ({ ops }) => !ops.some(({ firstNumber }) => isKnown.has(firstNumber)),
+  const transactions = writtenAtOnce(
+    ownSteps(session).filter(({ ops }) => !ops.some(({ firstNumber }) => isKnown.has(firstNumber))),
   );
   session.unconfirmed = { before: takeDeckSnapshot(session.opened), transactions, confirmed: 0 };
   const change = () => {
     session.opened = others.opened;
   };
-  const making = inRoomOrder(session, change, typedIn);
+  const making = inRoomOrder(session, change, typedIn, "lines");
   // Whatever was there before lacks the others' words.
   const past = { undoStack: [], redoStack: [], roomSteps: noSteps, madeBy: new WeakMap() };
   Object.assign(session, past, { ahead: { steps: [], base: others.version } });

@@ -28,10 +28,11 @@ export function rebasedEdits(
   before: readonly Paragraph[],
   edits: readonly EditParagraph[],
   present: readonly Paragraph[],
+  merge = mergeLetters,
 ): EditParagraph[] {
   const [own, theirs] = [lettersOf(edits), lettersOf(present)];
   const [old, mine, now] = [lettersOf(before), own, theirs].map(all => all.map(one => one.letter));
-  const merged = mergeLetters(old ?? [], mine ?? [], now ?? []).map(place => ({
+  const merged = merge(old ?? [], mine ?? [], now ?? []).map(place => ({
     own: own[place.own ?? -1],
     theirs: theirs[place.theirs ?? -1],
   }));

@@ -584,6 +584,11 @@ const undone: typeof stories = [
 /** The same of a slide that says "một", when somebody comes back with a file that she has saved far from the others. */
 const apart: typeof stories = [
   [
+    "to those who have changed the same line, which then stands twice",
+    "minh leaves. minh opens. minh rewrites tiết2. minh rewrites tiết3. minh savesHere. lan rewrites tiết4. lan saves. minh opensCopy. minh joins.",
+    "một tiết4/tiết3",
+  ],
+  [
     "to an empty room, and the others have gone on",
     "lan leaves. minh leaves. lan opens. lan writes b. lan savesHere. minh writes c. minh saves. lan opensCopy. lan joins. minh opens. minh joins.",
     "một a c b",
