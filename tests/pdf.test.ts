@@ -378,8 +378,10 @@ test("what is typed in the moment of a click is in the text that it opens, also 
   const { mouse, keyboard } = app.window;
   const cases: [at: Point, keys: string[], text: string, before?: string][] = [
     [[250, 500], ["m", "o", "i"], "moi"],
+    // From one text straight into the next, also where there is none yet. What stays empty leaves no trace.
+    [[250, 440], ["n", "u", "a"], "nua"],
+    [[250, 400], [], ""],
     [[68, 504], ["Backspace", "-", "End", "!"], "Ke-hoach tuan!"],
-    // From one text straight into the next.
     [[51, 484], ["c", "a", " "], "ca Hop to"],
     [[51, 504], ["1", ".", " "], "1. Ke-hoach tuan!", "Control+s"],
   ];
@@ -390,8 +392,11 @@ test("what is typed in the moment of a click is in the text that it opens, also 
     await expect.poll(() => page.getByLabel("Chữ đang sửa").inputValue()).toBe(text);
   }
   await page.getByLabel("Chữ đang sửa").press("Enter");
+  await page.getByLabel("Chữ đang sửa").waitFor({ state: "detached" });
+  // They are for letters, and the text is written.
+  for (const key of ["x", "Backspace", "Delete"]) await keyboard.press(key);
   await savedFile();
-  expect(await textsOf(file())).toEqual(["1. Ke-hoach tuan! moi ca Hop to"]);
+  expect(await textsOf(file())).toEqual(["1. Ke-hoach tuan! moi ca Hop to nua"]);
 });
 
 test("a save writes what is typed until then, and leaves the text open with its caret", async () => {

@@ -46,7 +46,8 @@ export function selectionCommands(): Command[] {
     {
       label: texts.delete,
       icon: "trash",
-      keys: ["Delete", "Backspace"],
+      // With the tool for texts in hand they are for letters, also when the text has just been ended.
+      keys: state.tool === "text" ? [] : ["Delete", "Backspace"],
       when: !!item,
       run: () => item && remove(item),
     },

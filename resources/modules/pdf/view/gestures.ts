@@ -203,17 +203,16 @@ async function draw(gesture: Gesture, kind: ShapeTool): Promise<void> {
  * the host is asked about the text, and a save or another text may have to end first.
  */
 async function type(gesture: Gesture): Promise<void> {
-  const { typing } = state;
   const keys = catchKeys(gesture.element, gesture.view.toPixels(gesture.from));
   try {
-    await textInTurn(() => typeInto(gesture, keys, typing));
+    await textInTurn(() => typeInto(gesture, keys));
   } finally {
     keys.release();
   }
 }
 
-/** After a click beside it, a text that was open is only ended. */
-async function typeInto(gesture: Gesture, keys: EarlyKeys, typed = state.typing): Promise<void> {
+/** A text that is open ends first, and the click still does what it does without one. */
+async function typeInto(gesture: Gesture, keys: EarlyKeys): Promise<void> {
   const find = async (except?: Text) => {
     const text = await textAt(gesture, except);
     if (text) keys.goInto(text.text, offsetAt(text, gesture.from));
@@ -226,7 +225,7 @@ async function typeInto(gesture: Gesture, keys: EarlyKeys, typed = state.typing)
     return document.querySelector<HTMLElement>(".typing")?.focus({ preventScroll: true });
   const found = other ?? (await find());
   if (found) await correct(gesture, found, keys);
-  else if (!(await gesture.follow()) && !typed) open(newText(gesture), keys);
+  else if (!(await gesture.follow())) open(newText(gesture), keys);
 }
 
 async function textAt({ page, from }: Gesture, except?: Text): Promise<Text | undefined> {
