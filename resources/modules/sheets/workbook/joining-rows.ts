@@ -112,9 +112,8 @@ function listSummedUp(book: Book, typed: Typed): Above | undefined {
 /** The next number is typed right below the last row of a list that numbers its rows in its first column. */
 function listNumbered(book: Book, typed: Typed): Above | undefined {
   const { sheet, start, end } = typed;
-  const above = listBeside(book, typed, start, start - 1);
-  if (!above) return undefined;
-  const list = { ...above, endRow: start - 1 };
+  const list = listBeside(book, typed, start, start - 1);
+  if (list?.endRow !== start - 1) return undefined;
   const isNext = (row: number) => hasNextNumber(sheet, { ...list, endRow: row - 1 }, row);
   const last = (numbers(start, end).find(row => !isNext(row)) ?? end + 1) - 1;
   const hasPlace = formulaCells(sheet).some(
