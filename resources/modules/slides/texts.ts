@@ -50,6 +50,10 @@ export const texts = textsOf({
   commandsHere: ["Các lệnh ở đây", "Commands here"],
   addHeading: ["Bắt đầu với trang tiêu đề", "Begin with a title slide"],
   orAsk: ["hoặc nhờ Pirro soạn bài giúp", "or ask Pirro to draft the slides"],
+  diagramFixed: [
+    "Chữ trong sơ đồ này không sửa được ở đây. Có thể chèn sơ đồ mới bằng Chèn › Sơ đồ.",
+    "The words of this diagram cannot be edited here. Insert › Diagram makes a new one.",
+  ],
   addTitle: ["Nhấp để thêm tiêu đề", "Click to add a title"],
   addText: ["Nhấp để thêm chữ", "Click to add text"],
   notes: ["Ghi chú cho người trình bày", "Speaker notes"],

@@ -102,11 +102,8 @@ function renderPreview(
   const { id, anchor, transform, previewShapes: children, previewPicture } = element;
   if (children?.length) {
     const childOffset = previewSpace(children, transform.offset);
-    return renderGroup(
-      { type: "group", id, anchor, transform, children, childOffset },
-      box,
-      context,
-    );
+    const shown = { type: "group", id, anchor, transform, children, childOffset } as const;
+    return { ...renderGroup(shown, box, context), isDiagram: true };
   }
   if (previewPicture)
     return { ...renderPicture({ ...previewPicture, id }, box, context), bgColor: "#FFFFFF" };

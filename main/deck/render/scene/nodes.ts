@@ -134,6 +134,8 @@ export interface GroupNode extends NodeBase {
   type: "group";
   /** Their boxes are relative to the group's corner, and already scaled. */
   children: RenderNode[];
+  /** It is a diagram, whose words are not for editing here. */
+  isDiagram?: true;
   childScaleX?: number;
   childScaleY?: number;
 }

@@ -13,7 +13,7 @@ import { hasCells } from "../../common/copied/content.ts";
 import { tellLost } from "../../common/copied/lost.ts";
 import { readCopied, readCopiedWords } from "../../common/copied/read.ts";
 import { type } from "../../common/early-typing.ts";
-import { worded } from "../../common/index.ts";
+import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { putContents } from "../contents/put.ts";
 import { travel } from "../cowork/undo.ts";
@@ -75,6 +75,7 @@ let opening: { readonly keys: CaughtKeys; readonly ended: number } | undefined;
 
 export async function startTyping(start: Start = {}): Promise<void> {
   const { at, text = "", after } = start;
+  if (!after && tellOfDiagram()) return;
   // A command, as that to save, has taken the keyboard from what was being typed.
   if (!at && !after && opening?.ended === timesEnded()) return opening.keys.goOn(text);
   const ending = after ?? allDone();
@@ -112,10 +113,21 @@ export async function startTyping(start: Start = {}): Promise<void> {
   }
 }
 
+/** Whether the words of a diagram are meant, which cannot be edited. The user is told, and has all of it selected. */
+function tellOfDiagram(): boolean {
+  const { nodes, group } = deck.now.selection;
+  const diagram = [group, ...nodes].find(node => node?.type === "group" && node.isDiagram);
+  if (!diagram) return false;
+  select({ nodes: [diagram] });
+  notices.note(texts.diagramFixed);
+  return true;
+}
+
 /** For a key that was pressed on a slide or in the list of slides, with its letter if it has one: whether it opens a text. */
 export function typeByKey(letter: string): boolean {
   // What is being made will be selected.
   if (!isChanging()) {
+    if (letter.trim() && tellOfDiagram()) return true;
     const chosen = letter.trim() ? choosingPlace(deck.now) : deck.now;
     if (!takesLetters(chosen)) return false;
     if (chosen !== deck.now) select(chosen.selection);
@@ -165,9 +177,6 @@ async function openSession(isNewest: () => boolean): Promise<TypingSession | und
     const paragraphs = place && (await readText(place));
     return paragraphs && { place, paragraphs };
   });
-  // A diagram shows as a group, but its words are not for editing here: what was pointed at is all of it.
-  const { group } = deck.now.selection;
-  if (!found && group && isNewest()) select({ nodes: [group] });
   const now = textPlaceIn(deck.now);
   const again = found && textPlaceIn(chosenAgain(found.place.given));
   const isSame =
