@@ -1,7 +1,7 @@
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import "../ui/controls.css";
-import { limitSelectAll } from "../resources/modules/common/select-all.ts";
+import { limitSelectAll } from "../resources/modules/common/copied/select-all.ts";
 import { I18nProvider } from "./i18n/index.ts";
 import { AppRoot } from "./root/app-root.tsx";
 import { AppProvider } from "./store/index.ts";

@@ -4,10 +4,10 @@ import "../../../ui/controls.css";
 import "./frame/frame.css";
 import { settleColours } from "../../../ui/theme-change.ts";
 import { pasteWords } from "./copied/fields.ts";
+import { limitSelectAll, wholeText } from "./copied/select-all.ts";
 import { takeEarlyTyping } from "./early-typing.ts";
 import { language } from "./language.ts";
 import { failed, notices } from "./notices.ts";
-import { limitSelectAll, wholeText } from "./select-all.ts";
 import { texts } from "./texts.ts";
 
 /** Shows a document page. Whatever fails in it and is caught by nobody is told to the user. */

@@ -1,7 +1,7 @@
 import { StrictMode, useCallback, useState } from "react";
 import { createRoot } from "react-dom/client";
 import "../../../ui/controls.css";
-import { limitSelectAll } from "../common/select-all.ts";
+import { limitSelectAll } from "../common/copied/select-all.ts";
 import "./parlo.css";
 import { Lobby } from "./lobby.tsx";
 import { Meeting } from "./meeting.tsx";

@@ -1,4 +1,4 @@
-import { noteCaret } from "./caret.ts";
+import { noteCaret } from "../caret.ts";
 
 /**
  * Where no text is being typed in, the browser would select everything in the page, its menus too. From now on it
