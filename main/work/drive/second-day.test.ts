@@ -16,6 +16,7 @@ import { registerDriveIpc } from "./channels.ts";
 import type { DriveClient } from "./client/index.ts";
 import {
   createDriveBridge,
+  earlierFiles,
   isOnDrive,
   keepOpenFiles,
   newestCopyOf,
@@ -25,7 +26,7 @@ import {
 import { renewLocks } from "./open-files.ts";
 import { keepSteps, othersVersion, stepsAhead } from "./steps-ahead.ts";
 import { startServices } from "./testing.ts";
-import { sendWaiting } from "./unsent.ts";
+import { sendLeftOver, sendWaiting } from "./unsent.ts";
 import { writtenOver } from "./written-over.ts";
 
 const services = await startServices();
@@ -210,6 +211,21 @@ test("a copy that was saved far from its room knows what it came from, and what 
 
   await me.restoreVersion(entity, 1);
   expect(await met(base)).toEqual([true, "một"]);
+});
+
+test("a document's copy knows what it held when it was last in step, unless it was given up", async () => {
+  const { path } = await sharedFile({ hasRoom: false });
+  const held = async () =>
+    (await earlierFiles(path, "")).map(({ data }) => new TextDecoder().decode(data));
+  writeFileSync(path, "hai");
+  expect(await held()).toEqual(["một", "hai"]);
+  await saveBackToDrive(path);
+  expect(await held()).toEqual(["hai", "hai"]);
+  expect(await earlierFiles(path, hashOf("hai"))).toEqual([]);
+  writeFileSync(path, "another program's");
+  platform.dialogs.presses.push(0);
+  await sendLeftOver();
+  expect(await held()).toEqual(["another program's"]);
 });
 
 test("whose words were written over is told at the next opening, once", async () => {

@@ -30,14 +30,16 @@ export async function bringing(doc: Node, shared: Node, source: Source): Promise
   return whole(doc);
 }
 
+/** Others than those given here may stand for something else in another file. */
+const isOneOfItsKind = (id: string) => /^(?:rId)?\d{9}$/.test(id);
+
 async function withParts(object: Node, source: Source): Promise<Node> {
   let xml: string = object.attrs.xml;
   const make = (brings: Brought) =>
     nodes.object.create({ ...object.attrs, xml, brings }, null, object.marks);
   const kind = /^<w:(comment|footnote|endnote)Reference\s/.exec(xml)?.[1];
   const id = ownAttribute(xml, "w:id") ?? "";
-  // In another file the number may be that of something else.
-  if (kind) xml = withAttributes(xml, { "w:id": newId() });
+  if (kind && !isOneOfItsKind(id)) xml = withAttributes(xml, { "w:id": newId() });
   const comment = kind === "comment" && source.comments.find(one => one.id === id);
   if (comment)
     return make({
@@ -49,7 +51,7 @@ async function withParts(object: Node, source: Source): Promise<Node> {
   for (const id of new Set(pictureIdsIn(xml))) {
     const url = await pictureUrl(source, id);
     if (!url) continue;
-    const own = /^rId\d{9}$/.test(id) ? id : `rId${newId()}`;
+    const own = isOneOfItsKind(id) ? id : `rId${newId()}`;
     xml = xml.replaceAll(`"${id}"`, `"${own}"`);
     pictures[own] = url;
   }

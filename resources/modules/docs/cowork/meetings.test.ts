@@ -105,7 +105,10 @@ const additions = {
   }),
   picture() {
     const id = `rId${newId()}`;
-    return { xml: `<w:drawing r:embed="${id}"/>`, brings: { pictures: { [id]: pngUrl } } };
+    return {
+      xml: `<w:drawing><a:blip r:embed="${id}"/></w:drawing>`,
+      brings: { pictures: { [id]: pngUrl } },
+    };
   },
 };
 
@@ -500,12 +503,21 @@ test("whoever joins with the text that the others have has nothing to save", asy
   expect(people.map(({ hasUnsaved }) => hasUnsaved)).toEqual([false, false]);
 });
 
-test.each(Object.keys(additions))(
-  "a %s is once in the file, whoever saves, and newcomers have it too",
-  async what => {
+test.each(
+  Object.keys(additions).flatMap(what => [
+    [what, "while its author is away", `lan drops. lan adds ${what}. lan returns.`],
+    [
+      what,
+      "and saved at home",
+      `an opens. an adds ${what}. an savesHere. an opensCopy. an joins. an leaves.`,
+    ],
+  ]),
+)(
+  "a %s that is made %s is once in the file, whoever saves, and newcomers have it too",
+  async (_, _where, making) => {
     const room = newRoom();
     files.drive.set(room, await smallDocx(p(say("một"))));
-    const story = `lan opens. lan joins. minh opens. minh joins. lan drops. lan adds ${what}. lan returns. minh saves. lan saves. an opens. an joins. an writes a. an saves.`;
+    const story = `lan opens. lan joins. minh opens. minh joins. ${making} minh saves. lan saves. an opens. an joins. an writes a. an saves.`;
     await play(story, (_, line) => new Writer(room, line));
     const { source } = await readSource(files.drive.get(room) as Uint8Array);
     const zip = source.context.zip;
