@@ -15,7 +15,7 @@ export async function choose(page: Frame, menu: string, command: string): Promis
   await page.evaluate("new Promise(resolve => setTimeout(resolve))");
 }
 
-/** Fills in the open form and submits it. It stays for as long as its command works, or asks for more. */
+/** Fills in the open form and submits it. It comes back when its command fails. */
 export async function submit(page: Frame, values: FormValues): Promise<void> {
   for (const [label, value] of Object.entries(values)) {
     const field = page.getByRole("dialog").getByLabel(label).first();
@@ -26,7 +26,9 @@ export async function submit(page: Frame, values: FormValues): Promise<void> {
   await button(page, "Áp dụng").click();
 }
 
-export const formClosed = (page: Frame) => page.getByRole("dialog").waitFor({ state: "detached" });
+/** Resolves when the command of the last form is done: until then that is only out of sight. */
+export const formClosed = (page: Frame) =>
+  page.locator("dialog").first().waitFor({ state: "detached" });
 
 /** Fills in the open form, and resolves when its command is done. */
 export async function apply(page: Frame, values: FormValues): Promise<void> {

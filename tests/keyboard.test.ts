@@ -148,6 +148,29 @@ test("who looks into a menu and chooses nothing goes on typing where she was", a
   }
 });
 
+test.each([
+  ["Lớp 9A", "Lớp 9A"],
+  // No sheet can be called so: the form comes back, and leaves her alone.
+  ["Lớp 9/1", "tên cần từ 1 đến 31 ký tự"],
+])("a click right after a form that says %s is what the next words follow", async (name, told) => {
+  const { keyboard, mouse } = app.window;
+  const page = await app.openDocument("sheets");
+  await page.getByRole("grid").click({ position: { x: 100, y: 100 } });
+  await keyboard.type("Trường");
+  await keyboard.press("Enter");
+  await keyboard.press("ArrowUp");
+  const { x = 0, y = 0 } = (await page.getByRole("grid").boundingBox()) ?? {};
+  await choose(page, "Trang tính", "Đổi tên");
+  await page.getByLabel("Tên trang tính").fill(name);
+  await keyboard.press("Enter");
+  await mouse.click(x + 100, y + 200);
+  await keyboard.type("9,5");
+  await page.getByText(told).waitFor();
+  await keyboard.type("5");
+  await keyboard.press("Enter");
+  await expect.poll(() => read("sheets", page)).toBe("Trường9,55");
+});
+
 test("a document takes no letter of the next question while it loads", async () => {
   const known = new Set(app.window.frames());
   await question().fill("");

@@ -16,6 +16,8 @@ export interface DialogProps {
   onClosed?: () => void;
   /** Closing has to wait. */
   busy?: boolean;
+  /** Above the page, or within it, where it takes no keyboard by itself. Out of sight it stays as it was filled in. */
+  place?: "above" | "within" | "away";
   className?: string;
   children?: ReactNode;
 }
@@ -33,6 +35,7 @@ export function Dialog({
   onClose,
   onClosed,
   busy,
+  place = "above",
   className,
   children,
 }: DialogProps) {
@@ -43,11 +46,14 @@ export function Dialog({
 
   useLayoutEffect(() => {
     const dialog = ref.current;
-    if (!dialog) return;
-    // The browser gives the keyboard back to what had it now, and that would take it for the user's own step.
-    if (closed.current) (document.activeElement as HTMLElement | null)?.blur();
-    dialog.showModal?.();
-    (dialog.querySelector<HTMLElement>("[data-autofocus]") ?? dialog).focus();
+    if (!dialog || place === "away") return;
+    if (place === "within") dialog.open = true;
+    else {
+      // The browser gives the keyboard back to what had it now, and that would take it for the user's own step.
+      if (closed.current) (document.activeElement as HTMLElement | null)?.blur();
+      dialog.showModal?.();
+      (dialog.querySelector<HTMLElement>("[data-autofocus]") ?? dialog).focus();
+    }
     return () => {
       dialog.close?.();
       if (closed.current) return closed.current();
@@ -57,7 +63,7 @@ export function Dialog({
       field.blur();
       field.focus({ preventScroll: true });
     };
-  }, []);
+  }, [place]);
 
   const close = () => {
     if (!busy) onClose();

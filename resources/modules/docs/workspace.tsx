@@ -101,7 +101,7 @@ export function Workspace({
           document.activeElement?.matches("input, textarea")
         )
           document.execCommand(name);
-        else if (!document.querySelector("dialog[open]"))
+        else if (!document.querySelector("dialog:modal"))
           void startCommand(commandsOf(latest.current)[name], path ? { path } : undefined);
       }),
     [],

@@ -1,35 +1,47 @@
 import { useId, useState } from "react";
 import { flushSync } from "react-dom";
-import { earlyDocument } from "../../../../ui/early-field.ts";
-import { Button, Checkbox, Dialog, Notice, Select, TextField } from "../../../../ui/index.ts";
-import { type } from "../early-typing.ts";
-import { failed, useNotice } from "../notices.ts";
+import {
+  Button,
+  Checkbox,
+  classNames,
+  Dialog,
+  type DialogProps,
+  Notice,
+  Select,
+  TextField,
+} from "../../../../ui/index.ts";
+import { failed } from "../notices.ts";
 import { texts } from "../texts.ts";
 import type { Command, Fields } from "./command.ts";
 import { faultOf } from "./faults.ts";
 import type { Field } from "./fields.ts";
 import { runCommand } from "./running.ts";
+import { typeAhead } from "./type-ahead.ts";
 
 export interface OpenForm {
+  readonly id: string;
   readonly command: Command;
   readonly fields: Fields;
 }
 
-interface FormProps extends OpenForm {
+interface FormProps extends Omit<OpenForm, "id"> {
   onClose: () => void;
   /** Gives the keyboard to the document, where the command may have brought the user elsewhere. */
   onClosed: () => void;
 }
 
-/** Asks for a command's values and runs it. A failure shows here, where it can be put right. */
+/**
+ * Asks for a command's values and runs it. It is out of the way meanwhile, and comes back with a failure, which can be
+ * put right here.
+ */
 export function CommandForm({ command, fields, onClose, onClosed }: FormProps) {
   const id = useId();
   const [values, setValues] = useState(() =>
     Object.fromEntries(Object.entries(fields).map(([name, { value }]) => [name, value as unknown])),
   );
   const [problem, setProblem] = useState<string>();
-  const [busy, setBusy] = useState(false);
-  const notice = useNotice();
+  const [place, setPlace] = useState<DialogProps["place"]>("above");
+  const [isAside, setAside] = useState(false);
   const shown = Object.entries(fields).filter(([, { when }]) => when?.(values) ?? true);
 
   const submit = async (form: HTMLFormElement) => {
@@ -42,34 +54,37 @@ export function CommandForm({ command, fields, onClose, onClosed }: FormProps) {
       // What is typed next replaces it.
       return field?.select();
     }
-    setBusy(true);
-    const before = document.activeElement as HTMLElement | null;
-    // Whoever has pressed the button writes on in the document.
-    const early = earlyDocument(form);
+    const focused = document.activeElement as HTMLElement | null;
+    const work = runCommand(command, values);
+    // What she presses from now on is meant for the document.
+    flushSync(() => setPlace("away"));
+    const typing = typeAhead(onClosed);
     try {
-      await runCommand(command, values);
-      flushSync(onClose);
-      void type(early.value);
+      await work;
+      onClose();
+      typing.goOn();
     } catch (error) {
-      setProblem(failed(texts.notDone, error));
-      setBusy(false);
-      if (document.activeElement === early) before?.focus();
-      early.remove();
+      const isWaiting = typing.end();
+      flushSync(() => {
+        setProblem(failed(texts.notDone, error));
+        // A click may be on its way.
+        setPlace("within");
+        setAside(!isWaiting);
+      });
+      if (isWaiting) focused?.focus();
     }
   };
   return (
     <Dialog
       title={command.label}
-      className="command-form"
-      busy={busy}
+      className={classNames("command-form", isAside && "command-form-aside")}
+      place={place}
       onClose={onClose}
       onClosed={onClosed}
       actions={
         <>
-          <Button disabled={busy} onClick={onClose}>
-            {texts.cancel}
-          </Button>
-          <Button look="primary" type="submit" form={id} aria-disabled={busy}>
+          <Button onClick={onClose}>{texts.cancel}</Button>
+          <Button look="primary" type="submit" form={id}>
             {command.verb ?? texts.apply}
           </Button>
         </>
@@ -80,7 +95,7 @@ export function CommandForm({ command, fields, onClose, onClosed }: FormProps) {
         noValidate
         onSubmit={event => {
           event.preventDefault();
-          if (!busy) void submit(event.currentTarget);
+          void submit(event.currentTarget);
         }}
       >
         {shown.map(([name, field], index) => (
@@ -92,7 +107,6 @@ export function CommandForm({ command, fields, onClose, onClosed }: FormProps) {
             onChange={value => setValues(all => ({ ...all, [name]: value }))}
           />
         ))}
-        {busy && notice?.kind === "work" && <Notice>{notice.text}</Notice>}
         {problem && <Notice tone="danger">{problem}</Notice>}
       </form>
     </Dialog>

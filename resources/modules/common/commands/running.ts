@@ -22,6 +22,11 @@ let atWork: Command | undefined;
 /** The label of the command that works now, by which the user knows what she has asked for. */
 export const commandAtWork = () => atWork?.label;
 
+/** The user goes on with something else, which is no part of it. */
+export function leaveCommand(): void {
+  atWork = undefined;
+}
+
 /** The document does not take what was done, whatever the values: it is as before. The message is for the user. */
 export class TakenBack extends Error {}
 

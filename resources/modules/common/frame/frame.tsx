@@ -48,7 +48,7 @@ export interface FrameProps {
 /** What stands around every document: its name and state, its commands, saving, and what the page has to tell. */
 export function DocumentFrame(props: FrameProps) {
   const { path, untitled, state, saving, menus, toolbar = [], shortcuts = [], focus } = props;
-  const [form, setForm] = useState<OpenForm>();
+  const [forms, setForms] = useState<readonly OpenForm[]>([]);
   const [title, setTitle] = useState<string>();
   const when = state !== "loading";
   const save = { label: texts.save, keys: "Ctrl+S", when, run: () => saving.save() };
@@ -75,7 +75,11 @@ export function DocumentFrame(props: FrameProps) {
   useKeys([save, saveTo, ...toolbar, ...shortcuts, ...listed]);
   useEffect(() => host.onSaveNow(() => void startCommand(save)));
   useEffect(() =>
-    setCommandStage({ focus, showForm: (command, fields) => setForm({ command, fields }) }),
+    setCommandStage({
+      focus,
+      showForm: (command, fields) =>
+        setForms(all => [...all, { id: crypto.randomUUID(), command, fields }]),
+    }),
   );
 
   return (
@@ -112,7 +116,14 @@ export function DocumentFrame(props: FrameProps) {
       </nav>
       <NoticeLine />
       <DrawingGuard>{props.children}</DrawingGuard>
-      {form && <CommandForm {...form} onClose={() => setForm(undefined)} onClosed={focus} />}
+      {forms.map(form => (
+        <CommandForm
+          key={form.id}
+          {...form}
+          onClose={() => setForms(all => all.filter(other => other !== form))}
+          onClosed={focus}
+        />
+      ))}
       {title !== undefined && (
         <SaveDialog
           title={title}
@@ -136,7 +147,7 @@ function useKeys(entries: readonly Entry[]): void {
       const target = event.target as Element;
       if (isTaken(event) || event.isComposing || target.closest("dialog, .menu")) return;
       // When the button that had the keyboard leaves a dialog, the keys arrive outside it.
-      if (document.querySelector("dialog[open]")) return;
+      if (document.querySelector("dialog:modal")) return;
       // A field that is the document's own surface, such as the one that takes a grid's typing, says so.
       const inField = target.matches(
         ":is(input, textarea, select, [contenteditable]):not([data-commands])",

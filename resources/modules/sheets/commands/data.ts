@@ -115,6 +115,7 @@ function pivotCommands(session: Session): Command[] {
       };
     },
     async run({ down, across, value, agg, corner }) {
+      const isStillHere = session.noteHere();
       const source = { sheet: session.sheet, range: await pivotSource(session) };
       const target = requireArea(book, sheet, corner);
       const plan = {
@@ -127,7 +128,7 @@ function pivotCommands(session: Session): Command[] {
         requireUnprotected(sheet);
         return withSheet(book, layOutPivot(book, sheet, startOf(target.range), plan));
       }, target.sheet.id);
-      session.goTo(corner);
+      if (isStillHere()) session.goTo(corner);
     },
   });
   const { pivots } = layoutOf(sheet);

@@ -120,8 +120,9 @@ export function sheetCommands(session: Session): {
       when: hidden.length > 0,
       fields: () => ({ id: field.choice(texts.name, hidden[0]?.value ?? "", hidden) }),
       async run({ id }) {
+        const isStillHere = session.noteHere();
         await session.change((book, sheet) => hideSheet(book, sheet, false), id);
-        session.showSheet(id);
+        if (isStillHere()) session.showSheet(id);
       },
     }),
   ];
