@@ -23,10 +23,11 @@ import {
   releaseDriveLock,
   saveBackToDrive,
 } from "./index.ts";
+import { giveUpCopy } from "./keep-aside.ts";
 import { renewLocks } from "./open-files.ts";
 import { keepSteps, othersVersion, stepsAhead } from "./steps-ahead.ts";
 import { startServices } from "./testing.ts";
-import { sendLeftOver, sendWaiting } from "./unsent.ts";
+import { sendWaiting } from "./unsent.ts";
 import { writtenOver } from "./written-over.ts";
 
 const services = await startServices();
@@ -224,7 +225,7 @@ test("a document's copy knows what it held when it was last in step, unless it w
   expect(await earlierFiles(path, hashOf("hai"))).toEqual([]);
   writeFileSync(path, "another program's");
   platform.dialogs.presses.push(0);
-  await sendLeftOver();
+  await giveUpCopy((await copyAt(path)) as CachedCopy);
   expect(await held()).toEqual(["another program's"]);
 });
 
