@@ -356,3 +356,27 @@ test("who reads the balance of one entry goes on reading that", async () => {
   const session = await sessionAfter(shows, "A5 Gạo⇥⇥7⇥=D4+B5-C5");
   expect(shown(session, "B1 B2", 1)).toEqual(["=Quy!D4", "=Quy!D4"]);
 });
+
+test.each<[what: string, row: number, last: string]>([
+  ["put into", 4, "=Quy!D6"],
+  ["typed below", 6, "=Quy!D5"],
+])(
+  "an entry that is %s a table counts in its balance and in sums elsewhere",
+  async (_, row, last) => {
+    const rows = `Việc | Thu | Chi | Tồn\n Đầu kỳ | | | 900\n Quỹ | 5 | | =D2+B3-C3
+    Phấn | | 3 | =D3+B4-C4\n Sách | | 1 | =D4+B5-C5`;
+    const others = { A1: "=SUM(Quy!B3:B5)", B1: "=Quy!D5" };
+    const session = new Session(await openBook(host, { Quy: cellsOf(rows), Tong: others }));
+    const table = { range: range("A1:D5"), name: "So", headerRowCount: 1 } as Table;
+    await session.changeSheet(sheet => withLayout(sheet, { tables: [table] }));
+    if (row < 6)
+      await session.changeBook((book, sheet) =>
+        shiftLines(book, sheet, { kind: "insert-rows", index: row - 1, count: 1 }),
+      );
+    session.selectRange(range(`A${row}`));
+    await pasteText(session, "Giấy vụn\t7");
+    expect(shown(session, "A1 B1", 1)).toEqual(["=SUM(Quy!B3:B6)", last]);
+    const balances = [3, 4, 5, 6].map(at => `=D${at - 1}+B${at}-C${at}`);
+    expect(shown(session, "D3 D4 D5 D6")).toEqual(balances);
+  },
+);
