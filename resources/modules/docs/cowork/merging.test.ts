@@ -88,6 +88,14 @@ test.each([
     "An|7/Chi|9/Em|6",
     "An|7/Chi|9/Dung|5/Em|6",
   ],
+  ["a mark, and a new column with the same", "An|", "An|8", "An||8", "An|8/An||8"],
+  [
+    "new rows with a mark in other columns",
+    "An|7|",
+    "An|7|/Chi|8|",
+    "An|7|/Chi||8",
+    "An|7|/Chi|8|/Chi||8",
+  ],
   ["all is deleted by turns", "a/b", "a", "b", ""],
 ])("two who were apart: %s", (_, before, shared, own, expected) => {
   const result = merged(docOf(before), docOf(shared), docOf(own));

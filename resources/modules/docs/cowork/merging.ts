@@ -139,7 +139,9 @@ function versionsOf(before: Node, shared: Node, own: Node, doubled: Set<Node>): 
   const [isTheirs, isHers] = [shared, own].map(block => !sayTheSame(block, before));
   if (isTheirs && isHers && !sayTheSame(shared, own)) {
     const [longer, shorter] = saysAllOf(own, shared) ? [own, shared] : [shared, own];
-    if (saysAllOf(longer, shorter) && saysAllOf(shorter, before))
+    // The same words may stand in other cells.
+    const isOneLine = own.type === nodes.paragraph;
+    if (isOneLine && saysAllOf(longer, shorter) && saysAllOf(shorter, before))
       return [withLaterLook(longer, before, shared, own)];
     doubled.add(own);
     return [shared, own];

@@ -7,23 +7,27 @@ import { linkOf, nodes, rPrOf } from "../model/schema.ts";
 
 interface Wording {
   readonly words: readonly string[];
-  /** The same for all blocks of one kind with these words. */
+  /** The same for all blocks of one kind with these words, in tables in the same cells. */
   readonly key: string;
 }
+
+const CELL_END = "\t";
 
 const wordings = new WeakMap<Node, Wording>();
 
 const wordingOf = (block: Node): Wording =>
   wordings.getOrInsertComputed(block, () => {
-    const words: string[] = [];
+    const said: string[] = [];
     const visit = (node: Node) => {
-      if (node.text) words.push(...(node.text.match(/[\p{L}\p{M}\p{N}]+|\S/gu) ?? []));
-      else if (node.type === nodes.sign) words.push(`sign ${node.attrs.text}`);
-      else if (node.type === nodes.object || node.type === nodes.kept) words.push(shownBy(node));
+      if (node.text) said.push(...(node.text.match(/[\p{L}\p{M}\p{N}]+|\S/gu) ?? []));
+      else if (node.type === nodes.sign) said.push(`sign ${node.attrs.text}`);
+      else if (node.type === nodes.object || node.type === nodes.kept) said.push(shownBy(node));
       else node.forEach(visit);
+      if (node.type === nodes.cell) said.push(CELL_END);
     };
     visit(block);
-    return { words, key: [block.type.name, ...words].join("\n") };
+    const words = said.filter(word => word !== CELL_END);
+    return { words, key: [block.type.name, ...said].join("\n") };
   });
 
 /** Numbers of notes and the like are others in each file. */
