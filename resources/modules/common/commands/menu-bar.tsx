@@ -1,7 +1,7 @@
 import { MenuButton, MenuItem } from "../../../../ui/index.ts";
 import type { CommandMenu, Entry } from "./command.ts";
 import { shownKeys } from "./keys.ts";
-import { startCommand } from "./running.ts";
+import { afterMenu, startCommand } from "./running.ts";
 
 /** A button for each menu, with its commands below it. */
 export function MenuBar({ menus }: { menus: readonly CommandMenu[] }) {
@@ -29,8 +29,7 @@ export function MenuEntries({ entries }: { entries: readonly Entry[] }) {
         note={shownKeys(entry)}
         disabled={entry.when === false}
         {...(entry.checked === undefined ? {} : { chosen: entry.checked })}
-        // After the menu has closed and has given the keyboard back.
-        onClick={() => setTimeout(startCommand, 0, entry)}
+        onClick={() => afterMenu(() => startCommand(entry))}
       >
         {entry.fields ? `${entry.label}…` : entry.label}
       </MenuItem>

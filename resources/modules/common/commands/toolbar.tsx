@@ -3,7 +3,7 @@ import { Button, Icon, IconButton, MenuButton, MenuItem } from "../../../../ui/i
 import type { Command, Entry } from "./command.ts";
 import type { Field } from "./fields.ts";
 import { keysOf } from "./keys.ts";
-import { startCommand } from "./running.ts";
+import { afterMenu, startCommand } from "./running.ts";
 
 /** The everyday commands, always in sight. */
 export function Toolbar({ entries }: { entries: readonly Entry[] }) {
@@ -38,8 +38,7 @@ function Tool({ command }: { command: Command }) {
           <MenuItem
             key={choice.value}
             chosen={choice === now}
-            // As in the menus, when this one has closed.
-            onClick={() => setTimeout(choose, 0, choice.value)}
+            onClick={() => afterMenu(() => choose(choice.value))}
           >
             {choice.label}
           </MenuItem>
