@@ -12,7 +12,7 @@ test.each([
   ["\\overrightarrow{AB} \\implies \\vec a", "\\vec{AB}\\Rightarrow \\vec{a}"],
   ["x \\in \\mathbb{R} \\setminus \\varnothing", "x\\in \\text{ℝ}∖\\emptyset"],
   ["\\{x \\mid x \\leqslant 2{,}5\\}", "\\{ x∣x⩽2,5\\}"],
-  ["\\displaystyle\\lim\\limits_{x \\to 0} \\dfrac12", "\\lim_{x\\to 0}\u2061\\frac{1}{2}"],
+  ["\\displaystyle\\lim\\limits_{x \\to 0} \\dfrac12", "\\lim_{x\\to 0}\u2061 \\frac{1}{2}"],
   ["a \\not\\parallel b, \\big(n! \\! \\big)", "a∦b,(n!)"],
   ["\\left\\{\\begin{array}{l} 2x+y=5 \\\\[2pt] x=1 \\\\ \\end{array}\\right.", "\\begin{cases} 2x+y=5 \\\\ x=1 \\end{cases}"],
   ["\\begin{align*} a &= b \\end{align*}", "\\begin{matrix} a & =b \\end{matrix}"],
@@ -49,6 +49,7 @@ test.each([
   ["{\\frac x2}^2 + {\\sqrt x}^2 + {x^2}^3", "(x/2)²+(√x)²+(x²)³"],
   ["\\tan\\frac x2 + \\sin x\\cos 2x", "tan (x/2)+sin x cos 2x"],
   ["3 : \\frac12", "3:(1/2)"],
+  ["\\frac1x\\sin x + x\\log_2 8", "(1/x)sin x+x log₂ 8"],
 ])("%s reads %s on a line of text", (written, read) => {
   expect(linearEquation(equation(written))).toBe(read);
 });

@@ -114,8 +114,13 @@ const WHOLE_NUMBER = /(?<![\p{L}\d.,])\d+$/u;
 const FACTOR_BEFORE = /[\p{L}\p{M}\p{N})\]}√!°:÷/∕]\s*$/u;
 const FACTOR_BEHIND = /^\s*[\p{L}\p{N}([{√!%°|]/u;
 
+const isName = (part: XmlElement) =>
+  isPlainRun(part) && /^\s*[a-z]{2,}\s*$/.test(textContent(part));
+/** With or without what it is of: "sin x", "sin", "log₂". */
 const isFunction = (part: XmlElement) =>
-  part.name === "m:func" || (isPlainRun(part) && /^\s*[a-z]{2,}\s*$/.test(textContent(part)));
+  part.name === "m:func" ||
+  isName(part) ||
+  (/^m:(?:s|lim)/.test(part.name) && partsOf(firstChild(part, "m:e")).some(isName));
 
 /** On a line nothing stands above its neighbours: brackets, or a blank, keep apart what must not read into them. */
 function lineOf(element: XmlElement | undefined, before = "", after = ""): string {
@@ -127,7 +132,7 @@ function lineOf(element: XmlElement | undefined, before = "", after = ""): strin
     const previous = line || before;
     if (isFunction(part) && /[\p{L}\p{N}]$/u.test(previous)) return `${line} ${text}`;
     const isRead = next
-      ? !isFunction(next.part) && FACTOR_BEHIND.test(next.text)
+      ? !(isFunction(part) && isFunction(next.part)) && FACTOR_BEHIND.test(next.text)
       : FACTOR_BEHIND.test(after);
     if (isFraction(part) && /^\d+\/\d+$/.test(text) && WHOLE_NUMBER.test(previous)) {
       if (!isRead) return `${line} ${text}`;

@@ -84,7 +84,10 @@ export function latexToOmml(latex: string): string {
 
   function sequence(...ends: string[]): string {
     let content = "";
-    while (tokens[0] !== undefined && !isEnd(tokens[0], ends)) content += scripted();
+    while (tokens[0] !== undefined && !isEnd(tokens[0], ends)) {
+      const isFunction = functions.has(tokens[0].slice(1));
+      content += scripted() + (isFunction ? run("\u2009", "p") : "");
+    }
     return content;
   }
 
@@ -272,7 +275,7 @@ export function latexToOmml(latex: string): string {
     const alphabet = alphabets.get(token);
     if (alphabet)
       return run((tokens[0] === "{" ? words() : take()).replace(/[A-Z]/g, alphabet), "p");
-    if (functions.has(token.slice(1))) return run(`${token.slice(1)}\u2009`, "p");
+    if (functions.has(token.slice(1))) return run(token.slice(1), "p");
     if (/^\\[a-zA-Z]/.test(token)) throw new LatexError(token);
     return run(
       /^\\[,;: ]$/.test(token) ? "\u2009" : token.replace(/^\\(?=.)/, "").replace("-", "−"),
