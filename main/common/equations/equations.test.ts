@@ -50,6 +50,7 @@ test.each([
   ["\\tan\\frac x2 + \\sin x\\cos 2x", "tan (x/2)+sin x cos 2x"],
   ["3 : \\frac12", "3:(1/2)"],
   ["\\frac1x\\sin x + x\\log_2 8", "(1/x)sin x+x log₂ 8"],
+  ["\\operatorname{sin}x\\operatorname{sin}2x", "sin x sin 2x"],
 ])("%s reads %s on a line of text", (written, read) => {
   expect(linearEquation(equation(written))).toBe(read);
 });

@@ -130,7 +130,6 @@ function lineOf(element: XmlElement | undefined, before = "", after = ""): strin
   return parts.reduce((line, { part, text }, i) => {
     const next = parts[i + 1];
     const previous = line || before;
-    if (isFunction(part) && /[\p{L}\p{N}]$/u.test(previous)) return `${line} ${text}`;
     const isRead = next
       ? !(isFunction(part) && isFunction(next.part)) && FACTOR_BEHIND.test(next.text)
       : FACTOR_BEHIND.test(after);
@@ -140,7 +139,10 @@ function lineOf(element: XmlElement | undefined, before = "", after = ""): strin
     }
     const isFactor = isFraction(part) || (part.name === "m:rad" && hasDegree(part));
     const isOpen = (OPEN.test(part.name) && isRead) || (isFactor && FACTOR_BEFORE.test(previous));
-    return line + (isOpen && !/^\p{L}+\(.*\)$/u.test(text) ? bracketed(text) : text);
+    const shown = isOpen && !/^\p{L}+\(.*\)$/u.test(text) ? bracketed(text) : text;
+    const isBesideName = [parts[i - 1]?.part, part].some(one => one && isFunction(one));
+    const isWord = isBesideName && /[\p{L}\p{N}]$/u.test(previous) && /^[\p{L}\p{N}√]/u.test(shown);
+    return line + (isWord ? " " : "") + shown;
   }, "");
 }
 
