@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import type { DocumentKind } from "../bridge/records/documents.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
-import { button, choose, formClosed, showsSaved, showsUnsaved, submit } from "./frame.ts";
+import { button, choose, formClosed, save, showsSaved, showsUnsaved, submit } from "./frame.ts";
 import { type Kind, kinds, openNew, write } from "./six-kinds.ts";
 
 declare const tavri: MainBridge;
@@ -80,6 +80,7 @@ test("outside a text Ctrl+A selects the document, the conversation or nothing", 
     await page.locator(".document-name").click();
     await keyboard.press("Control+a");
     expect(await selectedIn(page), kind.kind).toBe(isOfWords ? "Nháp" : "");
+    if (isOfWords) await save(page);
   }
 
   await app.page.evaluate(() => tavri.docTabs.activate("home"));
@@ -146,6 +147,7 @@ test("who looks into a menu and chooses nothing goes on typing where she was", a
         await expect.poll(read).toBe(typed);
       }
   }
+  await save(page);
 });
 
 test.each([
