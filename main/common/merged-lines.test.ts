@@ -12,6 +12,7 @@ test.each([
   ["each has changed another line", "a/b", "a c/b", "a/b d", "a c/b d"],
   ["both have changed it alike", "a/b", "a/c", "a/c", "a/c"],
   ["one has all of the other's words", "a/b", "a/b c", "a/b c d", "a/b c d"],
+  ["both have changed a sign", "x = 2", "x = -2", "x = +2", "x = +2/x = -2"],
   ["one has taken words away", "a b", "b", "a b c", "a b c/b"],
   ["one has deleted what the other changed", "a/b/c", "a/c", "a/b d/c", "a/b d/c"],
   ["one has deleted what the other left", "a/b/c", "a/c", "a d/b/c", "a d/c"],

@@ -131,9 +131,9 @@ interface Word {
   readonly length: number;
 }
 
-/** The words alone, without what stands between them. */
+/** The words and signs, without the blanks between them. */
 export const wordsIn = (text: readonly string[]): string[] =>
-  wordsOf(text).flatMap(({ word }) => (WORD.test(word) ? word : []));
+  wordsOf(text).flatMap(({ word }) => word.trim() || []);
 
 /** Every other letter is a word of its own. */
 function wordsOf(text: readonly string[]): Word[] {
