@@ -123,11 +123,10 @@ export function Composer() {
       for (const image of images) await attach(image);
       return;
     }
-    const nameOf = (number: number) => fillPlaceholder(t("composerPicture"), "{so}", `${number}`);
-    let before = 0;
-    while (draft.includes(`[${nameOf(before + 1)}]`)) before++;
     const asked = copied.askedWith(html, {
-      nameOf: picture => nameOf(before + picture),
+      nameOf: number => fillPlaceholder(t("composerPicture"), "{so}", `${number}`),
+      isTaken: name =>
+        draft.includes(`[${name}]`) || attachments.some(({ title }) => title === name),
       missing: t("composerPictureMissing"),
     });
     document.execCommand("insertText", false, asked.text);

@@ -14,25 +14,30 @@ export interface Asked {
 }
 
 export interface PictureNames {
-  /** Of the first, the second and so on that comes along. */
+  /** By number, from 1. */
   readonly nameOf: (picture: number) => string;
+  /** Whether the question has a picture of that name. */
+  readonly isTaken: (name: string) => boolean;
   /** For one that does not, and has no words of its own. */
   readonly missing: string;
 }
 
 /** The words of a copy, with its name in brackets wherever a picture stood. */
-export function askedWith(html: string, { nameOf, missing }: PictureNames): Asked {
+export function askedWith(html: string, { nameOf, isTaken, missing }: PictureNames): Asked {
   const { blocks, lost } = readWords(html);
   const names = new Map<Image, string>();
   const pictures = new Map<string, Blob>();
   let damaged = 0;
+  let number = 0;
   const nameFor = (image: Image) => {
     const picture = image.source ? attempt(() => blobOf(image.source ?? "")) : undefined;
     if (!picture) {
       if (image.source) damaged++;
       return image.alt || missing;
     }
-    const name = nameOf(pictures.size + 1);
+    do number++;
+    while (isTaken(nameOf(number)));
+    const name = nameOf(number);
     pictures.set(name, picture);
     return name;
   };
