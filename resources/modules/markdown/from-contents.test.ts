@@ -16,6 +16,7 @@ test.each([
   ["<p><b>Đáp án: </b><span style='color:red'>A</span></p>", "**Đáp án: A**"],
   ["<p>x<sup>2</sup> và y<sub>A</sub></p>", "x² và y<sub>A</sub>"],
   ["<p># một</p><p>2*3*4, *a*, a_b, _c_</p>", "\\# một\n\n2*3*4, \\*a\\*, a_b, \\_c\\_"],
+  ["<p><span style='mso-tab-count:1'> </span><b>A.</b> 5</p>", "**A.** 5"],
   ["<table><tr><td>a|b</td><td>c</td></tr><tr><td><p>1</p><p>2</p></td><td></td></tr></table>", "| a\\|b | c |\n| --- | --- |\n| 1<br>2 |  |"],
   ["<p><a href='https://a.vn/x'>trang <b>này</b></a></p>", "[trang ](https://a.vn/x)[**này**](https://a.vn/x)"],
 ])("%s", (html, markdown) => {

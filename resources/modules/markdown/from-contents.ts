@@ -83,7 +83,8 @@ function lineOf({ pieces }: Paragraph, pictures: References, isHeading = false):
     const { bold, ...look } = first.look;
     line += stretchOf(pieces.slice(start, at), isHeading ? look : first.look, pictures);
   }
-  return line.trimEnd();
+  // With blanks before it, it would be code.
+  return line.trim();
 }
 
 function tableOf({ rows }: Table, pictures: References): string {
