@@ -5,7 +5,7 @@ import { afterAll, expect, test, vi } from "vitest";
 import { docsBridge } from "../../../bridge/docs.ts";
 import { startGateway } from "../../../services/gateway/index.ts";
 import { watchRooms } from "../../common/documents/index.ts";
-import { markOfSave } from "../../common/room-saves.ts";
+import { markOfBeginning, markOfSave } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
 import { gatewayRoom } from "../cowork/gateway.ts";
 import { connect } from "../cowork/testing.ts";
@@ -149,7 +149,10 @@ test("what was written far from the room waits while others are there, who could
   expect(await newest()).toBe("một của khách");
 });
 
-test("a version that was put back is not written over unasked by a save in the room", async () => {
+test.each([
+  ["and those in the room know nothing of it, asks first", [], 1],
+  ["and the room has gone on from it, is what all have", [markOfBeginning], 0],
+])("a save after an earlier version was put back, %s", async (_, begun, questions) => {
   const saved = await createDriveBridge().luuBytes({
     ten: "b.docx",
     bytes: Buffer.from("một"),
@@ -161,10 +164,12 @@ test("a version that was put back is not written over unasked by a save in the r
   const member = await connect(url);
   member.say({ t: "vao", phong, token, tu: 0 });
   let { version: base } = await member.next("init");
-  const save = async (text: string) => {
-    const steps = [{ edit: text }, markOfSave(hashOf(text), base + 1)];
+  const say = async (...steps: unknown[]) => {
     member.say({ t: "steps", base, steps, cid: "guest" });
     base = (await member.next("commit")).v;
+  };
+  const save = async (text: string) => {
+    await say({ edit: text }, markOfSave(hashOf(text), base + 1));
     writeFileSync(path, text);
     await saveBackToDrive(path);
   };
@@ -175,9 +180,11 @@ test("a version that was put back is not written over unasked by a save in the r
   await save("ba");
   await releaseDriveLock(path);
   await colleague.restoreVersion(entity, 2);
-  presses.push(1);
+  if (begun.length) await say({ edit: "hai" }, ...begun, markOfSave(hashOf("hai"), base + 1));
+  if (questions) presses.push(1);
   await save("bốn");
   await member.leave();
-  expect(shown).toHaveLength(1);
-  expect(await new Response(await colleague.download(entity)).text()).toBe("hai");
+  expect(shown).toHaveLength(questions);
+  const newest = new Response(await colleague.download(entity)).text();
+  expect(await newest).toBe(questions ? "hai" : "bốn");
 });

@@ -2,7 +2,7 @@ import { stat } from "node:fs/promises";
 import { setTimeout as wait } from "node:timers/promises";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { isInRoom } from "../../common/documents/index.ts";
-import { holdsAllOf, savesOf } from "../../common/room-saves.ts";
+import { filesBefore, holdsAllOf, savesOf } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
 import { isAnybodyIn } from "../cowork/company.ts";
 import { gatewayHistory, gatewayRoom } from "../cowork/gateway.ts";
@@ -44,11 +44,11 @@ async function settle(copy: CachedCopy): Promise<boolean | undefined> {
     await sendCopy(copy);
     return true;
   }
-  if (isPutBack(found)) return false;
   const room = await gatewayRoom(entity);
   const history = room && (await gatewayHistory(room.phong));
   if (!history) return undefined;
   const saves = savesOf(history.snap?.doc, history.snap?.tai ?? 0, history.log);
+  if (takenBack(found).some(sha256 => filesBefore(saves).includes(sha256))) return false;
   const own = await withFileSource(path, sha256Of);
   const tab = tabOf(copy);
   const page = tab && shell.tabs?.pageOf(tab.id);
@@ -93,12 +93,15 @@ export async function isNewsToOthers(copy: CachedCopy): Promise<boolean> {
 
 /** Whether somebody has put an earlier version of a copy's file back. */
 export async function wasPutBack({ entity, user }: CachedCopy): Promise<boolean> {
-  return isPutBack(await withDrive(client => client.versions(entity), user));
+  return takenBack(await withDrive(client => client.versions(entity), user)).length > 0;
 }
 
-/** Whether somebody has put an earlier version back over others, which no save may undo unasked. */
-function isPutBack({ current, versions }: Awaited<ReturnType<DriveClient["versions"]>>): boolean {
-  const contents = versions.map(({ sha256 }) => sha256);
-  const other = contents.findIndex(sha256 => sha256 !== current.sha256);
-  return other !== -1 && contents.includes(current.sha256, other);
+/**
+ * The contents over which somebody has put an earlier version back. No save of whoever goes on from one of them may undo
+ * that unasked.
+ */
+function takenBack({ current, versions }: Awaited<ReturnType<DriveClient["versions"]>>): string[] {
+  const contents = versions.map(({ sha256 }) => sha256 ?? "");
+  const first = contents.findIndex(sha256 => sha256 !== current.sha256);
+  return contents.slice(first, Math.max(first, contents.indexOf(current.sha256 ?? "", first)));
 }
