@@ -340,6 +340,15 @@ test.each([
   },
 );
 
+test.each([
+  ["a heading", "C5 Tháng 10"],
+  ["a subtotal", "C5 =A5-B5"],
+  ["their highest", "C5 =MAX(C2:C4)"],
+])("a balance goes on past %s that is put into its column", async (_, typed) => {
+  const cashBook = `Thu | Chi | Tồn\n | | 900\n 9 | 0 | =C2+A3-B3\n 0 | 2 | =C3+A4-B4\n 4 | 0 | =C4+A5-B5`;
+  expect(shown(await sessionAfter({ Quy: cashBook }, typed, [5]), "C6")).toEqual(["=C4+A6-B6"]);
+});
+
 test("what is put in between two steps of a sum changes neither", async () => {
   const rows = "Lương | 100\n Phụ cấp | =B1*10%\n Thuế | =B2*5%";
   const session = new Session(await openBook(host, { Luong: cellsOf(rows) }));

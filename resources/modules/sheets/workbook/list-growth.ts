@@ -1,12 +1,12 @@
 /** What is typed, pasted or filled beside a list or between its rows: whether it joins, and which formulas it gets. */
-import { cellAt, holding, mapCells, usedPart } from "./cells.ts";
+import { cellAt, holding, mapCells, usedPart, valueAt } from "./cells.ts";
 import { withColumnsCounted } from "./counted-columns.ts";
 import { loadFormulas } from "./formulas.ts";
 import { isNew, joiningRows, type Typed } from "./joining-rows.ts";
 import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "./model.ts";
 import { withEntriesCounted } from "./new-entries.ts";
 import { numbers } from "./ranges.ts";
-import { areAlike, formulaAt } from "./removed-rows.ts";
+import { areAlike, formulaAt, goesOn } from "./removed-rows.ts";
 import { withRowFormulas } from "./row-formulas.ts";
 import { sheetIn } from "./showings.ts";
 import { shiftLines } from "./structure.ts";
@@ -57,9 +57,16 @@ function withRowsJoined(after: Book, typed: Typed): Book {
   const filled = withRowFormulas(counted, typed, joining);
   const now = sheetIn(filled, id);
   const { start, end } = typed;
+  /** A heading or a subtotal in such a column is no step of it. */
+  const isStep = (row: number, column: number) =>
+    formulaAt(now, row, column)
+      ? goesOn(now, row, column)
+      : typeof valueAt(now, { row, column }) === "number";
   return numbers(0, now.extent.columns - 1)
     .filter(column =>
-      numbers(start, end).every(row => isNew({ ...typed, sheet: now }, row, column)),
+      numbers(start, end).every(
+        row => isNew({ ...typed, sheet: now }, row, column) && isStep(row, column),
+      ),
     )
     .reduce((book, column) => withEntriesCounted(book, id, typed, column), filled);
 }
