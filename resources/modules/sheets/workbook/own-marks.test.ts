@@ -118,6 +118,7 @@ test.each<[string, keyof typeof steps, Record<string, string | number>]>([
     "sorted",
     { A2: "Phó", B2: "=HK1!B4", A3: "Trưởng", B3: "=HK1!B7" },
   ],
+  ["shows two marks", "sorted", { A2: "Cao nhất", B2: "=HK1!C3", A3: "Thấp nhất", B3: "=HK1!C8" }],
 ])("the user is asked before a list that %s parts marks from their names", async (_, step, HK2) => {
   const book = await openBook(host, { HK1: pupils, HK2 });
   const ask = () => steps[step](book);
@@ -173,7 +174,7 @@ test.each<[step: string, sheet: number, HK2: Record<string, string>, marks: stri
       CN: list(6, { A: -2, B: "=HK1!B#", C: marks }, notes ? "D" : "E"),
     });
     const after = sortRows(book, book.sheets[sheet] as Sheet, range("A3:C8"), 2, "falling");
-    const order = sheet ? names : ["Giang", "An", "Em", "Dũng", "Chi", "Bình"];
+    const order = sheet ? names.toReversed() : ["Giang", "An", "Em", "Dũng", "Chi", "Bình"];
     const year = after.sheets[2];
     const shown = numbers(2, 7).map(row =>
       [1, 2, 3].map(column => shownAt(after, year, row, column)),

@@ -6,7 +6,6 @@ import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { cellAt, changedFormulas, valueAt, withCells } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
 import { listAt, runningColumns } from "./list.ts";
-import { withMarksRead } from "./marks-read.ts";
 import { type Book, type CellRange, layoutOf, type Sheet, withSheet } from "./model.ts";
 import { numbers, rangeBetween } from "./ranges.ts";
 import { keysOf, type RowMoves, withRowsMoved } from "./row-moves.ts";
@@ -40,10 +39,7 @@ export function withMarksFollowing(
     const { home, columns } = list;
     const now = listsNow.find(one => one.home.id === home.id && isIn(one.columns, columns.start));
     const lines = linesAfter(before, id, list, now?.cells ?? [], moved);
-    if (!lines) return [];
-    const next = withMarksRead(before, book, id, list, lines.rows, moved);
-    book = next ?? book;
-    return next ? [] : [{ list, now: now?.cells ?? [], lines }];
+    return lines ? [{ list, now: now?.cells ?? [], lines }] : [];
   });
   const along = [...done, id, ...leaving.map(({ list }) => list.home.id)];
   for (const { list, now, lines } of leaving) {
