@@ -179,7 +179,9 @@ function readingAlone(book: Book, sheet: Sheet): (formula: string) => string | u
     const plain = replaceReferences(formula, (reference, prefix) =>
       !prefix || isSameSheet(unquote(prefix), sheet.name) ? reference : `${prefix}!${reference}`,
     );
-    const code = plain.replace(/"[^"]*"/g, "").toUpperCase();
+    // INDIRECT reads what a text names.
+    const isNamed = /\bINDIRECT\(/i.test(plain);
+    const code = (isNamed ? plain : plain.replace(/"[^"]*"/g, "")).toUpperCase();
     const words = code.match(/[\p{L}\p{N}_.\\]+/gu) ?? [];
     return /[![]/.test(code) || words.some(word => names.has(word)) ? undefined : plain;
   };

@@ -457,6 +457,7 @@ test("another workbook is given formulas with what belongs to them, and told wha
     const rules = [{ ...rule, ...common, style, priority: 0, ranges: [range("B2:B6")] }] as Rule[];
     const typed = [
       ["C7", "=DTB+Tong!A1"],
+      ["D7", '=INDIRECT("Tong!A1")'],
       ["A7", "=Lop!B7*2"],
     ] as const;
     const filled = typed.reduce(
@@ -475,8 +476,8 @@ test("another workbook is given formulas with what belongs to them, and told wha
   const told = vi.spyOn(notices, "note");
   target.selectRange(range("A1"));
   await pasteText(target, text, "all", html);
-  expect(shows(target, "A2 B2 C2 A7 B7 C7")).toEqual([
-    ...["An", "8", "=RANK(B2;$B$2:$B$6)", "=B7*2", "=AVERAGE(B2:B6)", ""],
+  expect(shows(target, "A2 B2 C2 A7 B7 C7 D7")).toEqual([
+    ...["An", "8", "=RANK(B2;$B$2:$B$6)", "=B7*2", "=AVERAGE(B2:B6)", "", ""],
   ]);
   expect(layoutOf(target.sheet)).toMatchObject({
     merges: [range("A9:C9")],
@@ -484,7 +485,7 @@ test("another workbook is given formulas with what belongs to them, and told wha
   });
   expect(layoutOf(target.sheet).columns.get(1)?.size).toBe(30);
   expect(told.mock.calls.flat().join()).toMatch(
-    /1 công thức \(như ở ô C7\).*vẫn còn trong bảng tính cũ/,
+    /2 công thức \(như ở ô C7\).*vẫn còn trong bảng tính cũ/,
   );
   expect(shows(source, "A2")).toEqual(["An"]);
 });
