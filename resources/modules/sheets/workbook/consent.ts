@@ -28,8 +28,8 @@ const questions = textsOf({
     "The sheet {sheets} works with what stands there, so its results would change.",
   ],
   sortsPart: [
-    "Chỉ {area} được sắp xếp. Những gì gõ ở {others} đứng yên, nên sẽ thuộc về hàng khác.",
-    "Only {area} is sorted. What was typed in {others} stays where it is, and would belong to other rows.",
+    "Khi sắp xếp {area}, những gì gõ ở {others} đứng yên, nên sẽ thuộc về hàng khác.",
+    "While {area} is sorted, what was typed in {others} stays where it is, and would belong to other rows.",
   ],
   partsMarks: [
     "Trang tính “{sheet}” lấy tên từ danh sách này. Những gì gõ cạnh các tên đó sẽ đứng cạnh tên khác.",

@@ -8,7 +8,7 @@ import { moveCells } from "./moving.ts";
 import { numbers } from "./ranges.ts";
 import { sortRows, wholeRows } from "./sorting.ts";
 import { removeLines, shiftLines } from "./structure.ts";
-import { at, cellsOf, openBook, range } from "./testing.ts";
+import { at, bookOfRows, cellsOf, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };
@@ -193,6 +193,11 @@ test.each([
   const sort = () => sortRows(book, first(book), range(area), range(area).endColumn, "falling");
   if (others) expect(sort).toThrow(others);
   else expect(sort).not.toThrow();
+});
+
+test("sorting asks first where years that count on would stand beside other numbers", async () => {
+  const book = await bookOfRows(host, "2019 | 5\n=A1+1 | 4\n=A2+1 | 6");
+  expect(() => sortRows(book, first(book), range("A1:B3"), 1, "rising")).toThrow("A1:A3");
 });
 
 test.each<[columns: string, tables: string[]]>([

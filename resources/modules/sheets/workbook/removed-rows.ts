@@ -1,9 +1,9 @@
 /** Balances and running numbers close up over rows that are deleted, as if these had never been there. */
 import { translateFormula } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { cellAt, holding, mapCells } from "./cells.ts";
+import { cellAt, holding, mapCells, valueAt } from "./cells.ts";
 import { isRunningNumber } from "./list.ts";
-import type { Content, Sheet } from "./model.ts";
+import type { CellPosition, Content, Sheet } from "./model.ts";
 import { numbers, rangeAt } from "./ranges.ts";
 import { referencesIn } from "./references-in.ts";
 import { readingRows, readsOf } from "./rows-read.ts";
@@ -27,7 +27,8 @@ export function closedOver(sheet: Sheet, { index, count }: Gap): Sheet {
       const beginning = beginningLike(sheet, column, first, next);
       return beginning && holding(cell, beginning);
     }
-    if (!isOneColumn(sheet, column, { start: index - 1, end: next })) return undefined;
+    const isJoined = isOneColumn(sheet, column, { start: index - 1, end: next });
+    if (!isJoined || countsYears(sheet, { row: next, column })) return undefined;
     const closed = readingRows(formula, sheet, sheet, ({ row }) =>
       row.index === next - 1 && !row.fixed ? index - 1 : undefined,
     );
@@ -54,6 +55,13 @@ export function goesOn(sheet: Sheet, row: number, column: number): boolean {
     read => !read.row.fixed && read.columns === `${column}`,
   );
   return own.length > 0 && own.every(read => read.row.index === row - 1);
+}
+
+/** Whether running numbers are years or days: these belong to what stands beside them, and are higher than their rows. */
+export function countsYears(sheet: Sheet, place: CellPosition): boolean {
+  let { row } = place;
+  while (goesOn(sheet, row, place.column)) row--;
+  return isRunningNumber(sheet, place) && Number(valueAt(sheet, { ...place, row })) > row + 1;
 }
 
 /**

@@ -14,6 +14,7 @@ import {
 } from "./model.ts";
 import { countsDown, withMarksFollowing } from "./own-marks.ts";
 import { contains, numbers, placesIn, rangeBetween, startOf } from "./ranges.ts";
+import { countsYears } from "./removed-rows.ts";
 import { type RowMoves, withRowsMoved } from "./row-moves.ts";
 import { withoutOpening } from "./running.ts";
 import { refusal } from "./texts.ts";
@@ -72,7 +73,7 @@ export function wholeRows(sheet: Sheet, rows: CellRange, headings = rows.startRo
   return { ...rows, startColumn, endColumn };
 }
 
-/** Asks the user before names are sorted without the marks that were typed beside them. */
+/** Asks the user before names are sorted without the marks that were typed beside them, or entries without their days. */
 function requireAllMarks(book: Book, sheet: Sheet, range: CellRange, moves: RowMoves): void {
   const list = listAt(book, sheet, rangeBetween(startOf(range)));
   const groups = wholeRows(sheet, list.groups, list.names);
@@ -81,12 +82,12 @@ function requireAllMarks(book: Book, sheet: Sheet, range: CellRange, moves: RowM
     const { formula, value } = cellAt(sheet, { row, column }) ?? {};
     return formula ? undefined : (value ?? undefined);
   };
-  const parted = numbers(groups.startColumn, groups.endColumn).filter(
-    column =>
-      (column < range.startColumn || column > range.endColumn) &&
-      !countsDown(sheet, column, rows) &&
-      [...moves].some(([from, to]) => typedAt(from, column) !== typedAt(to ?? from, column)),
-  );
+  const isParted = (column: number) =>
+    column < range.startColumn || column > range.endColumn
+      ? !countsDown(sheet, column, rows) &&
+        [...moves].some(([from, to]) => typedAt(from, column) !== typedAt(to ?? from, column))
+      : moves.size > 0 && countsYears(sheet, { row: range.endRow, column });
+  const parted = numbers(groups.startColumn, groups.endColumn).filter(isParted);
   const [first, last] = [parted[0], parted.at(-1)];
   if (first === undefined || last === undefined) return;
   const others = { ...range, startColumn: first, endColumn: last };
