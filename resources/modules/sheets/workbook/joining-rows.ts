@@ -97,7 +97,8 @@ function listSummedUp(book: Book, typed: Typed): Above | undefined {
         numbers(list.endRow + 1, total - 1).every(row =>
           columns.every(column => !isFilled(old, { row, column })),
         );
-      return last !== undefined && (hasPlace || isRightAbove()) ? [{ list, last }] : [];
+      const isAbove = last !== undefined && list.startRow <= last;
+      return isAbove && (hasPlace || isRightAbove()) ? [{ list, last }] : [];
     }),
   );
   const [nearest] = found.sort(
@@ -146,12 +147,16 @@ function aboveFirst(book: Book, typed: Typed): Joining[] {
 const listOf = (book: Book, sheet: Sheet, row: number, column: number) =>
   listAt(book, sheet, rangeBetween({ row, column })).rows;
 
-/** The list of the row beside a typed one, if something was typed in its first column. */
+/** The list that ends or begins beside a typed row, if something was typed in its first column. */
 function listBeside(book: Book, typed: Typed, row: number, beside: number) {
   const column = numbers(0, typed.sheet.extent.columns - 1).find(
     column => isNew(typed, row, column) && !isFilled(typed.sheet, { row, column: column - 1 }),
   );
   if (column === undefined || beside < 0) return undefined;
+  const isBetween = [typed.start - 1, typed.end + 1].every(
+    row => typeof valueAt(typed.old, { row, column }) === "number",
+  );
+  if (isBetween) return undefined;
   const list = listOf(book, typed.old, beside, column);
   return list.startColumn === column ? list : undefined;
 }

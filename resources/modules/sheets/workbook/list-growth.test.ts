@@ -202,6 +202,12 @@ test.each<[what: string, rows: string, typed: string, total: string]>([
   ["there, a row further down", `${above}\n\n\n| =SUM(B2:B4)`, "B6 7", "B7 =SUM(B2:B6)"],
   ["there, as two rows", `${above}\n\n\n| =SUM(B2:B4)`, "A5 a⇥1⏎b⇥2", "B7 =SUM(B2:B6)"],
   ["in another column there", `${above}\n\n| =SUM(B2:B4)`, "A5 Mực", "B6 =SUM(B2:B4)"],
+  [
+    "there, where the next group has its own",
+    `${above}\n\n| =SUM(B2:B4)\nMực | 2\nGạo | 3\n| =SUM(B7:B8)`,
+    "B5 7",
+    "B6 =SUM(B2:B5)",
+  ],
   ["there, as a share of the total", `${above}\n\n| =SUM(B2:B4)`, "B5 =B6*8%", "B6 =SUM(B2:B4)"],
   ["there, as their highest", `${above}\n\n| =SUM(B2:B4)`, "B5 =MAX(B2:B4)", "B6 =SUM(B2:B4)"],
   [
@@ -233,6 +239,12 @@ test.each<[what: string, rows: string, typed: string, total: string]>([
   const [ref = "", formula] = total.split(/ (?==)/);
   expect(shown(session, ref)).toEqual([formula]);
   expect(shown(session, "A1", 1)[0]).toContain(formula?.match(/:.(.)/)?.[1]);
+});
+
+test("a month that is put in between two quarters is of neither", async () => {
+  const months = "1 | 5 | =SUM(B1:B3)\n2 | 6 | =SUM(B4:B5)\n3 | 7\n5 | 8\n6 | 9";
+  const session = await sessionAfter({ Thu: months }, "A4 4⇥7", [4]);
+  expect(shown(session, "C1 C2")).toEqual(["=SUM(B1:B3)", "=SUM(B5:B6)"]);
 });
 
 test.each<[what: string, row: number, typed: string, reads: string]>([
