@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
 import type { Command } from "../../common/index.ts";
+import { commitDraft } from "../grid/typing.ts";
 import { Session } from "../session.ts";
 import { at, openBook } from "../workbook/testing.ts";
 import { sheetCommands } from "./sheets.ts";
@@ -35,4 +36,19 @@ test("a copied sheet is shown where the user was in the other", async () => {
   await copy.run({});
   await vi.waitFor(() => expect(session.sheet.name).toBe("6A (2)"));
   expect(session.selection.active).toEqual(at("B7"));
+});
+
+test("a text that its cell refuses does not go along to a new sheet", async () => {
+  const layout = { sheetProtection: { protected: true, hasPassword: false } };
+  const book = await openBook(host, { "6A": { A1: 1 } }, {}, layout);
+  const session = new Session(book);
+  session.setDraft({ text: "75", isFresh: true });
+  commitDraft(session);
+  await sheetCommands(session).add.run({});
+  await new Promise(resolve => setTimeout(resolve));
+  expect([session.book.sheets.length, session.sheet.name, session.draft?.text]).toEqual([
+    2,
+    "6A",
+    "75",
+  ]);
 });

@@ -39,7 +39,8 @@ async function addAndShow(
 ): Promise<void> {
   const [early, before] = [earlyDocument(), session.sheet.id];
   const arrive = () => {
-    const made = sheetNamed(session.book, name);
+    // A text that its cell has refused stays in front, to be put right there.
+    const made = session.draft ? undefined : sheetNamed(session.book, name);
     if (made) session.showSheet(made.id);
     if (made && place) session.select(place.active, place.reach);
     const isCaught = document.activeElement === early;
