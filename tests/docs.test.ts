@@ -410,6 +410,20 @@ test("a page's number behind a tab to the right edge ends at that edge", async (
   expect(Math.abs(missing)).toBeLessThan(1.5);
 });
 
+test("a document that its author has locked takes the keyboard at once", async () => {
+  const path = join(folder, "Khoá.docx");
+  const lock = w("documentProtection", 'edit="readOnly" enforcement="1"');
+  const settings = { "word/settings.xml": w("settings", "", lock) };
+  writeFileSync(
+    path,
+    await smallDocx(p(say("Đề")), settings, ["lock", "settings", "settings.xml"]),
+  );
+  const { frame, text } = await openDocs(app, path);
+  await text.getByText("Đề").waitFor();
+  await press("Control+a");
+  await expect.poll(() => frame.evaluate("String(getSelection()).trim()")).toBe("Đề");
+});
+
 test("no line runs under a picture that stands beside the text", async () => {
   const place =
     '<wp:positionH relativeFrom="column"><wp:align>right</wp:align></wp:positionH><wp:wrapSquare/>';

@@ -90,7 +90,7 @@ export function Workspace({
   useEffect(() => tavri.menu.setState({ darkCanvas: isDark }), [isDark]);
   // Before the text shows: whoever sees it types.
   useLayoutEffect(() => {
-    if (!isLoading) editor.view.focus();
+    if (!isLoading) editor.focus();
   }, [editor, isLoading]);
   useEffect(
     () =>
@@ -117,7 +117,7 @@ export function Workspace({
       menus={menusOf(commands)}
       toolbar={toolbarOf(commands)}
       aside={<CoworkControls cowork={cowork} />}
-      focus={() => editor.view.focus()}
+      focus={() => editor.focus()}
     >
       {findCall > 0 && (
         <FindBar
@@ -125,7 +125,7 @@ export function Workspace({
           call={findCall}
           onClose={() => {
             setFindCall(0);
-            editor.view.focus();
+            editor.focus();
           }}
         />
       )}

@@ -138,6 +138,12 @@ export class Editor {
     this.#tell();
   }
 
+  /** Gives the text the keyboard. One that nobody may change is still searched, copied and read by it. */
+  focus(): void {
+    this.view.focus();
+    if (!this.view.editable) this.view.dom.focus({ preventScroll: true });
+  }
+
   /** Makes a change as one step of undo, and shows the caret unless told not to. */
   change(edit: (tr: Transaction) => unknown, showCaret = true): void {
     if (!this.view.editable) throw worded(this.isProtected ? texts.protected : texts.stillReading);
