@@ -19,7 +19,12 @@ import { sessionEditorViews } from "../views.ts";
 import { asOfNow, foundBy, isThere, type Merging } from "./as-of-now.ts";
 import { sharedPlace } from "./cowork.ts";
 import { tidyAfter } from "./refit.ts";
-import { nothingAhead, type SharedTransaction, type SlidesSession } from "./session.ts";
+import {
+  nothingAhead,
+  type SharedTransaction,
+  type SlidesSession,
+  stepsAheadOfRoom,
+} from "./session.ts";
 
 export function isShared(session: SlidesSession): boolean {
   return sessionEditorViews(session).some(({ page }) => isInRoom(page));
@@ -45,12 +50,19 @@ export function noteOwn(
   session.unconfirmed = { ...session.unconfirmed, transactions: [...transactions, transaction] };
 }
 
-/** The room has put so many more of the own transactions behind all that it had told before; by default all. */
+/**
+ * The room has put so many more of the own transactions behind all that it had told before. Without a number the user
+ * leaves: whoever has never come in is as far ahead of it as before.
+ */
 export function confirmOwn(session: SlidesSession, count = Number.POSITIVE_INFINITY): void {
-  const { unconfirmed } = session;
+  const { unconfirmed, ahead } = session;
   const isLeaving = count === Number.POSITIVE_INFINITY;
-  const untold = isLeaving ? unconfirmed?.transactions.slice(unconfirmed.confirmed) : undefined;
-  session.ahead = untold?.length ? { steps: untold } : nothingAhead;
+  session.ahead = isLeaving
+    ? ahead && {
+        steps: stepsAheadOfRoom(session),
+        base: ahead.steps.length ? ahead.base : undefined,
+      }
+    : nothingAhead;
   // What was done in a room is never brought into it again.
   if (isLeaving) session.madeBy = new WeakMap();
   if (!unconfirmed) return;

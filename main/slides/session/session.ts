@@ -81,6 +81,12 @@ export interface Ahead {
 
 export const nothingAhead: Ahead = { steps: [] };
 
+/** What was done here and has not come into the room, as far as anybody knows. */
+export const stepsAheadOfRoom = ({ ahead, unconfirmed }: SlidesSession) => [
+  ...(ahead?.steps ?? []),
+  ...(unconfirmed?.transactions.slice(unconfirmed.confirmed) ?? []),
+];
+
 interface HistoryBatch {
   depth: number;
   /** The deck, its steps of undo and its count of changes when the batch began. */

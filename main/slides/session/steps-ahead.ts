@@ -19,7 +19,13 @@ import { earlierSteps, mayHaveRoom, shownIn } from "./before-room.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
 import { inRoomOrder } from "./room-order.ts";
 import { noSteps } from "./room-steps.ts";
-import { type Ahead, markChanged, nothingAhead, type SlidesSession } from "./session.ts";
+import {
+  type Ahead,
+  markChanged,
+  nothingAhead,
+  type SlidesSession,
+  stepsAheadOfRoom,
+} from "./session.ts";
 import { writtenAtOnce } from "./written-at-once.ts";
 
 /** For a deck that is opened from a file with this content. */
@@ -35,7 +41,7 @@ const noted = new WeakSet<SlidesSession>();
 /** To be called when a deck is about to be written. What it gives notes beside the file how that came about. */
 export function stepsWritten(session: SlidesSession): () => Promise<void> {
   const { ahead } = session;
-  const steps = ownSteps(session);
+  const steps = stepsAheadOfRoom(session);
   return async () => {
     if (!ahead || !mayHaveRoom(session)) return;
     await note(session, { steps, base: ahead.base });
@@ -43,12 +49,6 @@ export function stepsWritten(session: SlidesSession): () => Promise<void> {
     noteConfirmed(session);
   };
 }
-
-/** What was done here and has not come into the room, as far as anybody knows. */
-const ownSteps = ({ ahead, unconfirmed }: SlidesSession) => [
-  ...(ahead?.steps ?? []),
-  ...(unconfirmed?.transactions.slice(unconfirmed.confirmed) ?? []),
-];
 
 async function note(session: SlidesSession, { steps, base }: Ahead): Promise<void> {
   const { path, guard, ahead } = session;
@@ -69,7 +69,7 @@ async function note(session: SlidesSession, { steps, base }: Ahead): Promise<voi
 
 /** To be called when the room has put something that was done here in its place. */
 export function noteConfirmed(session: SlidesSession): void {
-  if (noted.has(session) && !ownSteps(session).length) void note(session, nothingAhead);
+  if (noted.has(session) && !stepsAheadOfRoom(session).length) void note(session, nothingAhead);
 }
 
 const met = new WeakMap<SlidesSession, { opened: OpenedDeck; version: number }>();
@@ -99,7 +99,9 @@ export async function takeOthersDeck(
   met.delete(session);
   const isKnown = new Set<unknown>(known);
   const transactions = writtenAtOnce(
-    ownSteps(session).filter(({ ops }) => !ops.some(({ firstNumber }) => isKnown.has(firstNumber))),
+    stepsAheadOfRoom(session).filter(
+      ({ ops }) => !ops.some(({ firstNumber }) => isKnown.has(firstNumber)),
+    ),
   );
   session.unconfirmed = { before: takeDeckSnapshot(session.opened), transactions, confirmed: 0 };
   const change = () => {

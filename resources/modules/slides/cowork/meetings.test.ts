@@ -599,6 +599,11 @@ const apart: typeof stories = [
     "một a d b | c",
   ],
   [
+    "after she had saved more, and could not come in that time",
+    "minh leaves. minh opens. minh writes b. minh savesHere. lan writes d. lan saves. minh opensCopy. minh drops. minh joins invited. minh leaves. minh adds c. minh savesHere. minh opensCopy. minh returns. minh joins.",
+    "một a d b | c",
+  ],
+  [
     "after her line had broken in the room, and some of it had come there",
     "minh drops. minh writes b. minh savesHere. minh leaves. lan writes d. minh returns. minh opensCopy. minh joins. minh writes e. minh savesHere. lan saves. minh leaves. minh opensCopy. minh joins.",
     "một a d b e",
