@@ -98,7 +98,7 @@ function convert(element: XmlElement): string {
   const construct = lookup(constructs, name);
   if (construct) return construct(parts, element);
   if (!/^m(?:[ino]|text|s)$/.test(name)) return row(parts);
-  const text = textOf(element).replace(/\s+/g, " ");
+  const text = textOf(element).replace(/[ \t\r\n]+/g, " ");
   // These signs only say how what stands beside them belongs together.
   const seen = (name === "mtext" ? text : text.trim()).replace(/[\u2061-\u2064]/g, "");
   const isWord = name === "mi" && [...seen].length > 1;

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { latexToOmml } from "../../common/equations/read-latex.ts";
 import { mathmlToOmml } from "../../common/equations/read-mathml.ts";
 import { parseXml } from "../xml/nodes.ts";
 import { buildEquationBlock } from "./index.ts";
@@ -64,4 +65,10 @@ test.each([
   ["<mo>(</mo><mtable><mtr><mtd><mn>1</mn></mtd><mtd><mn>2</mn></mtd></mtr></mtable><mo>)</mo>", "\\begin{pmatrix} 1 & 2 \\end{pmatrix}"],
 ])("the web page's equation %s", (mathml, latex) => {
   expect(display(mathmlToOmml(parseXml(`<math>${mathml}</math>`)))?.latex).toBe(latex);
+});
+
+test("what is shown reads as what was written, with the room behind a function", () => {
+  const written = latexToOmml("\\sin x+\\log_{2}8");
+  const shown = shownEquation(parseXml(m("oMath", written))) ?? "";
+  expect(mathmlToOmml(parseXml(shown))).toBe(written);
 });

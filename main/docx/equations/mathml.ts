@@ -143,7 +143,7 @@ function nary(element: XmlElement): string {
 }
 
 function mathTextToMathml(text: string, plain: boolean): string {
-  if (plain) return text && tag("mi", escapeXmlText(text));
+  if (plain) return text && tag(text.trim() ? "mi" : "mtext", escapeXmlText(text));
   return text.replace(/([\d.]+)|./gsu, (token, number) => {
     if (number) return tag("mn", token);
     if (token === " ") return "";
