@@ -126,6 +126,14 @@ test.each<[string, keyof typeof steps, Record<string, string | number>]>([
   expect(ask).toThrow("“HK2”");
 });
 
+test("nobody is asked before a price goes that others look up by its name", async () => {
+  const sales = cellsOf(
+    "An | 2 | =VLOOKUP(A1,HK1!$B$3:$C$8,2,0)\nEm | 5 | =VLOOKUP(A2,HK1!$B$3:$C$8,2,0)",
+  );
+  const book = await openBook(host, { HK1: pupils, Ban: sales });
+  expect(() => removeLines(book, first(book), "row", { start: 2, end: 2 })).not.toThrow();
+});
+
 test("marks stay with their pupils in a second list beside, and on sheets that read one another", async () => {
   const beside = list(6, { E: "=B#" }, "F");
   const book = await openBook(host, {

@@ -74,8 +74,11 @@ function linesAfter(
   const all = cells.flatMap(({ place, found }) => {
     const at = home.id === id ? moved(place) : place;
     const to = moved(found);
-    const isStill = !!at && !!to && shown.get(`${at.row}:${at.column}`) === to.row;
-    return at ? [{ row: at.row, column: at.column, found, to, isStill }] : [];
+    const next = at && shown.get(`${at.row}:${at.column}`);
+    // What is looked up in vain stands beside nobody else.
+    const isLost = found.by === "key" && !to && next === undefined;
+    const isStill = !!to && next === to.row;
+    return at && !isLost ? [{ row: at.row, column: at.column, found, to, isStill }] : [];
   });
   const leaving = all.find(({ isStill }) => !isStill);
   if (!leaving) return undefined;
