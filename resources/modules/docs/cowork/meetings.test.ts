@@ -484,14 +484,19 @@ test("what comes while a day's work is on its way into the room is merged with i
   expect(linesOf(minh.doc)).toBe("một a | một b");
 });
 
-test("a room hears of a file that was saved without it, so that nobody seems to write over that", async () => {
-  const room = newRoom();
-  files.drive.set(room, await smallDocx(p(say("một"))));
-  const story =
-    "lan opens. lan joins. lan writes a. lan saves. lan leaves. minh opens. minh writes b. minh saves. minh joins.";
-  await play(story, (_, line) => new Writer(room, line));
-  expect((await savesIn(room)).files).toHaveLength(2);
-});
+test.each([
+  ["", 1],
+  ["lan opens. lan joins. lan writes a. lan saves. lan leaves. ", 3],
+])(
+  "a room hears of a file that was saved without it, so that nobody seems to write over that: after “%s”",
+  async (before, saved) => {
+    const room = newRoom();
+    files.drive.set(room, await smallDocx(p(say("một"))));
+    const story = `${before}minh opens. minh writes b. minh saves. minh joins.`;
+    await play(story, (_, line) => new Writer(room, line));
+    expect((await savesIn(room)).files).toHaveLength(saved);
+  },
+);
 
 test("whoever joins with the text that the others have has nothing to save", async () => {
   const room = newRoom();

@@ -114,7 +114,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     if (doubled.length > 0) tellOfDoubled(editor, doubled);
     if (!ancestor && saysMore(shared, editor.doc)) return "anew";
     // Else the next save of somebody else would seem to write over a file that the room has never heard of.
-    return wasSaved && common !== own ? "joined" : undefined;
+    return wasSaved && (common !== own || start.base === null) ? "joined" : undefined;
   }
 
   /** Takes the room's text in the place of the page's own, and makes those steps of hers on it. */
