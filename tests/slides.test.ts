@@ -322,6 +322,10 @@ test("a click on the lines of a text puts the caret there, one beside them selec
   await slide.locator("[data-col='1']").click();
   for (const key of "Backspace 7 Escape".split(" ")) await keyboard.press(key);
   await expect.poll(lines).toEqual(["7"]);
+  // Undo leaves the caret in the cell, also when it goes back beyond what was typed there last.
+  await slide.locator("[data-col='1']").click();
+  for (const key of "8 Control+z Control+z Backspace 9 Escape".split(" ")) await keyboard.press(key);
+  await expect.poll(lines).toEqual(["9"]);
 });
 
 test("the user types on while the agent changes something else", async () => {

@@ -4,7 +4,7 @@ import { notices, worded } from "../../common/index.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { change, changeNow, inTurn, meantBy, type Reply } from "./changes.ts";
-import { endDraft } from "./draft.ts";
+import { endDraft, settleDraft } from "./draft.ts";
 import { followMade } from "./keyboard.ts";
 import { nodesIn } from "./nodes.ts";
 import {
@@ -63,12 +63,16 @@ export async function edit(ask: Ask, given = deck.now): Promise<DeckState> {
   return made(await tryEdit(ask, given));
 }
 
-/** `tryEdit`, for what concerns the deck and not the slide that is shown. */
+/**
+ * `tryEdit`, for what concerns the deck and not the slide that is shown. A text stays open: without its field, the next
+ * Backspace would delete the whole element.
+ */
 export async function tryDeckEdit(
   ask: () => Promise<Reply>,
   given = deck.now,
 ): Promise<DeckState | undefined> {
-  beginEdit();
+  notices.clear("note");
+  settleDraft();
   return change(ask, given);
 }
 
