@@ -44,3 +44,17 @@ export async function save(page: Frame): Promise<void> {
   await button(page, "Lưu").click();
   await showsSaved(page);
 }
+
+/** Gives a document's page `hold()`, after which its host hears nothing, and `letGo()`. */
+export const canHold = (page: Frame): Promise<unknown> =>
+  page.evaluate(`{
+    const { send } = WebSocket.prototype;
+    const held = [];
+    window.hold = () => {
+      WebSocket.prototype.send = function (data) { held.push(() => send.call(this, data)); };
+    };
+    window.letGo = () => {
+      WebSocket.prototype.send = send;
+      for (const go of held.splice(0)) go();
+    };
+  }`);

@@ -12,7 +12,7 @@ import { run, shape, xfrm } from "../main/deck/testing/edited-deck.ts";
 import { placeholderXml, schoolPackage } from "../main/deck/testing/school-deck.ts";
 import { readSpeakerNotes } from "../main/deck/writers/index.ts";
 import { type RunningApplication, startApplication, until } from "./application.ts";
-import { apply, choose, save } from "./frame.ts";
+import { apply, canHold, choose, save } from "./frame.ts";
 import { openSlides, type SlidesPage } from "./slides-page.ts";
 
 declare const tavri: MainBridge;
@@ -163,19 +163,8 @@ test("a command acts on what was chosen when it was given, however slow the host
   }));
   writeFileSync(lessons, await writeZip(schoolPackage(slides, { ornaments: 0 })));
   const { page, keyboard, lines } = await openSlides(app, lessons);
-  // The host hears nothing until it is let go.
-  await page.evaluate(`{
-    const { send } = WebSocket.prototype;
-    const held = [];
-    window.hold = () => {
-      WebSocket.prototype.send = function (data) { held.push(() => send.call(this, data)); };
-    };
-    window.letGo = () => {
-      WebSocket.prototype.send = send;
-      for (const go of held.splice(0)) go();
-    };
-    hold();
-  }`);
+  await canHold(page);
+  await page.evaluate("hold()");
   const list = page.getByRole("listbox").getByRole("option");
   // At once: one that is gone before it was asked for its name would be waited for.
   const names = () =>
@@ -303,12 +292,19 @@ test("a command acts on what was chosen when it was given, however slow the host
 test("a click on the lines of a text puts the caret there, one beside them selects the box", async () => {
   const words = join(folder, "Chữ.pptx");
   const at = xfrm(952_500, 952_500, 5_715_000, 1_905_000);
-  const elements = shape(2, { at, text: `<a:p>${run("Ôn tập")}</a:p>` });
+  const blue = `<a:solidFill><a:srgbClr val="1F3864"/></a:solidFill>`;
+  const inFront = xfrm(2_857_500, 1_905_000, 952_500, 857_250);
+  const elements =
+    shape(2, { at, text: `<a:p>${run("Ôn tập")}</a:p>` }) +
+    shape(3, { at: inFront, look: blue, text: `<a:p>${run("1")}</a:p>` });
   writeFileSync(words, await writeZip(schoolPackage([{ elements }], { ornaments: 0 })));
   const { page, keyboard, slide, lines, at: placeOf } = await openSlides(app, words);
   const clicks: [x: number, y: number, clickCount: number, keys: string, lines: string[]][] = [
-    [600, 118, 1, "Backspace Escape", ["Ôn tậ"]],
-    [112, 118, 2, "x Escape Escape", ["x tậ"]],
+    [600, 118, 1, "Backspace Escape", ["Ôn tậ", "1"]],
+    [112, 118, 2, "x Escape Escape", ["x tậ", "1"]],
+    // An open text takes no clicks on what is seen in front of it.
+    [600, 118, 1, "End", ["1"]],
+    [350, 280, 1, "Delete", ["x tậ"]],
     [600, 250, 1, "Delete", []],
   ];
   for (const [x, y, clickCount, keys, shown] of clicks) {
@@ -324,7 +320,8 @@ test("a click on the lines of a text puts the caret there, one beside them selec
   await expect.poll(lines).toEqual(["7"]);
   // Undo leaves the caret in the cell, also when it goes back beyond what was typed there last.
   await slide.locator("[data-col='1']").click();
-  for (const key of "8 Control+z Control+z Backspace 9 Escape".split(" ")) await keyboard.press(key);
+  for (const key of "8 Control+z Control+z Backspace 9 Escape".split(" "))
+    await keyboard.press(key);
   await expect.poll(lines).toEqual(["9"]);
 });
 

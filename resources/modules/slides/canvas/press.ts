@@ -21,14 +21,26 @@ interface Intent {
 
 export function press(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement): void {
   const target = event.target as HTMLElement;
-  if (target.closest(".typing, button")) return;
-  const pointing = { ...pointOn(sheet, event), painted: paintersOf(target) };
+  const painter = target.closest(".typing") ? inFrontOfText(event) : target;
+  if (!painter || target.closest("button")) return;
+  const pointing = { ...pointOn(sheet, event), painted: paintersOf(painter) };
   if (event.button === 2 && !target.dataset.handle) selectForMenu(pointing);
   if (event.button !== 0) return;
   const intent = target.dataset.handle
     ? handleIntent(target.dataset.handle, event, pointing, sheet)
     : slideIntent(event, pointing, sheet);
   follow(event, sheet, intent);
+}
+
+/** What is seen in front of the text that is being typed: its field lies over all of the slide. */
+function inFrontOfText({ clientX, clientY }: ReactPointerEvent): Element | undefined {
+  const { group, nodes } = deck.now.selection;
+  const all = nodesIn(sceneOf(deck.now));
+  const front = all.slice(all.indexOf((group ?? nodes[0]) as RenderNode) + 1);
+  return document.elementsFromPoint(clientX, clientY).find(element => {
+    const painted = paintersOf(element);
+    return front.some(({ sourceId }) => painted.has(sourceId));
+  });
 }
 
 /** A right click on something that is selected means all that is. */
