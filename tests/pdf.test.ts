@@ -24,6 +24,7 @@ import {
 import { type RunningApplication, startApplication } from "./application.ts";
 import {
   button,
+  canHold,
   choose,
   type FormValues,
   formClosed,
@@ -391,12 +392,37 @@ test("what is typed in the moment of a click is in the text that it opens, also 
     await Promise.all([mouse.down(), mouse.up(), ...keys.map(key => keyboard.press(key))]);
     await expect.poll(() => page.getByLabel("Chữ đang sửa").inputValue()).toBe(text);
   }
+  // A text that opens only when she has clicked on takes no letters of the next one.
+  await canHold(page);
+  await page.evaluate("hold()");
+  await click([250, 360]);
+  await keyboard.press("p");
+  await click([250, 320]);
+  await expect
+    .poll(async () => {
+      await page.evaluate("letGo(); hold()");
+      return page.getByLabel("Chữ đang sửa").inputValue();
+    })
+    .toBe("p");
+  await keyboard.press("q");
+  await page.evaluate("letGo()");
+  await expect.poll(() => page.getByLabel("Chữ đang sửa").inputValue()).toBe("q");
+  // Whoever looks into a menu types on after it.
+  await button(page, "Sửa").click();
+  for (const key of ["Escape", "r"]) await keyboard.press(key);
+  expect(await page.getByLabel("Chữ đang sửa").inputValue()).toBe("qr");
   await page.getByLabel("Chữ đang sửa").press("Enter");
   await page.getByLabel("Chữ đang sửa").waitFor({ state: "detached" });
   // They are for letters, and the text is written.
   for (const key of ["x", "Backspace", "Delete"]) await keyboard.press(key);
+  // What is being typed is the last step of undo.
+  await click([250, 280]);
+  await keyboard.press("s");
+  await button(page, "Hoàn tác").click();
+  await page.getByLabel("Chữ đang sửa").waitFor({ state: "detached" });
+  await button(page, "Làm lại").click();
   await savedFile();
-  expect(await textsOf(file())).toEqual(["1. Ke-hoach tuan! moi ca Hop to nua"]);
+  expect(await textsOf(file())).toEqual(["1. Ke-hoach tuan! moi ca Hop to nua p qr s"]);
 });
 
 test("a save writes what is typed until then, and leaves the text open with its caret", async () => {

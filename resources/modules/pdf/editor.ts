@@ -55,8 +55,8 @@ export interface EditorState {
   readonly selected: Item | undefined;
   /** The text that is being typed. */
   readonly typing: Text | undefined;
-  /** Where in it the typing begins. */
-  readonly caret: number;
+  /** Where in it the typing begins; nowhere when the user has gone on before it could open. */
+  readonly caret: number | undefined;
   readonly isSigning: boolean;
   readonly pen: { readonly colour: string; readonly width: number };
   readonly textStyle: TextStyle;

@@ -9,8 +9,9 @@ import {
   type Saving,
   usualCommands,
 } from "../../common/index.ts";
-import { canEdit, change, hasThumbnails, redo, set, state, undo } from "../editor.ts";
+import { canEdit, change, hasThumbnails, redo, set, state, typedAnew, undo } from "../editor.ts";
 import { deletePage, movePage, showPage, turnPage } from "../edits/pages.ts";
+import { finishTyping } from "../edits/text.ts";
 import { texts } from "../texts.ts";
 import { selectAllText } from "../view/copying.ts";
 import { zoomIn, zoomOut } from "../view/pages.tsx";
@@ -23,13 +24,12 @@ export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: E
   const tools = toolCommands();
   const { current, edits, past, future } = state;
   const last = edits.order.length - 1;
+  // A text that is being typed is the last step.
+  const afterTyping = (travel: () => void) => async () => (await finishTyping()) && travel();
+  const canUndo = past.length > 0 || typedAnew() !== undefined;
   const history: Command[] = [
-    { ...usualCommands.undo, when: when && past.length > 0, run: undo },
-    {
-      ...usualCommands.redo,
-      when: when && future.length > 0,
-      run: redo,
-    },
+    { ...usualCommands.undo, when: when && canUndo, run: afterTyping(undo) },
+    { ...usualCommands.redo, when: when && future.length > 0, run: afterTyping(redo) },
   ];
   const zoom: Command[] = [
     { ...usualCommands.zoomOut, run: zoomOut },

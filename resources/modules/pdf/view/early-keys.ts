@@ -5,8 +5,15 @@ import { earlyField } from "../../../../ui/early-field.ts";
 export interface EarlyKeys {
   /** Puts it into that text as soon as this is known: Backspace and the arrows need the letters around it. */
   goInto(text: string, caret: number): void;
-  /** Gives the keyboard to the pages. `end` is the key that ended the typing, if one has. */
-  release(): { readonly text: string; readonly caret: number; readonly end: string | undefined };
+  /**
+   * Gives the keyboard to the pages. `end` is the key that ended the typing, if one has. There is no caret when the user
+   * has gone elsewhere.
+   */
+  release(): {
+    readonly text: string;
+    readonly caret: number | undefined;
+    readonly end: string | undefined;
+  };
 }
 
 export function catchKeys(layers: HTMLElement, [left, top]: PdfPoint): EarlyKeys {
@@ -34,9 +41,10 @@ export function catchKeys(layers: HTMLElement, [left, top]: PdfPoint): EarlyKeys
       if (isActive) field.focus({ preventScroll: true });
     },
     release() {
+      const caret = document.activeElement === field ? field.selectionStart : undefined;
       leave();
       field.remove();
-      return { text: field.value, caret: field.selectionStart, end };
+      return { text: field.value, caret, end };
     },
   };
 }

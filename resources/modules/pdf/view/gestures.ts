@@ -264,7 +264,7 @@ function open(item: Text, keys: EarlyKeys): void {
   const { text, caret, end } = keys.release();
   if (end === "Escape") return;
   set({ typing: { ...item, text }, caret, selected: undefined });
-  if (end) void finishTyping();
+  if (caret === undefined) void finishTyping();
 }
 
 /** The colour beside a text, with which it is covered until the save. */

@@ -12,8 +12,11 @@ export function Typing({ item, view }: { item: Text; view: View }) {
   const field = useRef<HTMLTextAreaElement>(null);
   useLayoutEffect(() => {
     const { current } = field;
-    current?.focus({ preventScroll: true });
-    current?.setSelectionRange(state.caret, state.caret);
+    const { caret } = state;
+    if (caret !== undefined) {
+      current?.focus({ preventScroll: true });
+      current?.setSelectionRange(caret, caret);
+    }
     return () => {
       if (current && document.activeElement === current) focusPages(current);
     };
@@ -43,7 +46,10 @@ export function Typing({ item, view }: { item: Text; view: View }) {
       }}
       onChange={event => set({ typing: { ...item, text: event.target.value } })}
       onKeyDown={press}
-      onBlur={() => document.hasFocus() && finishTyping()}
+      onBlur={({ relatedTarget }) => {
+        // Whoever looks into a menu types on after it.
+        if (document.hasFocus() && !relatedTarget?.closest("[role=menu]")) void finishTyping();
+      }}
     />
   );
 }
