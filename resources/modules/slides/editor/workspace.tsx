@@ -63,7 +63,7 @@ export function Workspace({ opening }: { opening: Promise<void> }) {
 
   if (unreadable) return <Empty icon="warning">{unreadable}</Empty>;
   const leave = (
-    <Button small onClick={leaveMasterView}>
+    <Button small onClick={() => leaveMasterView().then(focus)}>
       {texts.closeMaster}
     </Button>
   );
