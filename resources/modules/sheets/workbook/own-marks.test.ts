@@ -203,8 +203,11 @@ test.each([
   else expect(sort).not.toThrow();
 });
 
-test("sorting asks first where years that count on would stand beside other numbers", async () => {
-  const book = await bookOfRows(host, "2019 | 5\n=A1+1 | 4\n=A2+1 | 6");
+test.each([
+  ["years", "2019 | 5\n=A1+1 | 4\n=A2+1 | 6"],
+  ["rates", "100 | 5\n=A1*1.1 | 4\n=A2*1.1 | 6"],
+])("sorting asks first where %s that go on would stand beside others", async (_, rows) => {
+  const book = await bookOfRows(host, rows);
   expect(() => sortRows(book, first(book), range("A1:B3"), 1, "rising")).toThrow("A1:A3");
 });
 

@@ -91,6 +91,7 @@ test.each<[what: string, rows: string, row: number, reads: Record<string, string
   ],
   ["the years after the first", "2024\n =A1+1\n =A2+1", 1, { A1: "=#REF!+1" }, "như A2"],
   ["the years after another", "2024\n =A1+1\n =A2+1", 2, { A2: "=#REF!+1" }, "như A3"],
+  ["the rates after another", "100\n =A1*2\n =A2*2", 2, { A2: "=#REF!*2" }, "như A3"],
   ["a balance far below", `${cashBook}\n\n Quỹ | =C6`, 6, { C6: "=C5", B8: "=#REF!" }, "như B9"],
 ])("%s is not guessed", async (_, rows, row, reads, asked) => {
   const [book, question] = agreed(await bookOfRows(host, rows), now => without(now, row));

@@ -28,7 +28,7 @@ export function closedOver(sheet: Sheet, { index, count }: Gap): Sheet {
       return beginning && holding(cell, beginning);
     }
     const isJoined = isOneColumn(sheet, column, { start: index - 1, end: next });
-    if (!isJoined || countsYears(sheet, { row: next, column })) return undefined;
+    if (!isJoined || isOfItsRow(sheet, { row: next - 1, column })) return undefined;
     const closed = readingRows(formula, sheet, sheet, ({ row }) =>
       row.index === next - 1 && !row.fixed ? index - 1 : undefined,
     );
@@ -57,11 +57,18 @@ export function goesOn(sheet: Sheet, row: number, column: number): boolean {
   return own.length > 0 && own.every(read => read.row.index === row - 1);
 }
 
-/** Whether running numbers are years or days: these belong to what stands beside them, and are higher than their rows. */
-export function countsYears(sheet: Sheet, place: CellPosition): boolean {
-  let { row } = place;
-  while (goesOn(sheet, row, place.column)) row--;
-  return isRunningNumber(sheet, place) && Number(valueAt(sheet, { ...place, row })) > row + 1;
+/**
+ * Whether a cell goes on from the one above and from nothing else, as years, days and rising rates do: it belongs to what
+ * stands beside it. The number of a row does not, and is no higher than its row.
+ */
+export function isOfItsRow(sheet: Sheet, { row, column }: CellPosition): boolean {
+  let first = row;
+  while (goesOn(sheet, first, column)) first--;
+  const isNumber =
+    isRunningNumber(sheet, { row, column }) &&
+    Number(valueAt(sheet, { row: first, column })) <= first + 1;
+  const reads = readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet);
+  return first < row && !isNumber && reads.every(read => read.row.index === row - 1);
 }
 
 /**

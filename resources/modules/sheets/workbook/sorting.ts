@@ -14,7 +14,7 @@ import {
 } from "./model.ts";
 import { countsDown, withMarksFollowing } from "./own-marks.ts";
 import { contains, numbers, placesIn, rangeBetween, startOf } from "./ranges.ts";
-import { countsYears } from "./removed-rows.ts";
+import { isOfItsRow } from "./removed-rows.ts";
 import { type RowMoves, withRowsMoved } from "./row-moves.ts";
 import { withoutOpening } from "./running.ts";
 import { refusal } from "./texts.ts";
@@ -86,7 +86,7 @@ function requireAllMarks(book: Book, sheet: Sheet, range: CellRange, moves: RowM
     column < range.startColumn || column > range.endColumn
       ? !countsDown(sheet, column, rows) &&
         [...moves].some(([from, to]) => typedAt(from, column) !== typedAt(to ?? from, column))
-      : moves.size > 0 && countsYears(sheet, { row: range.endRow, column });
+      : moves.size > 0 && isOfItsRow(sheet, { row: range.endRow, column });
   const parted = numbers(groups.startColumn, groups.endColumn).filter(isParted);
   const [first, last] = [parted[0], parted.at(-1)];
   if (first === undefined || last === undefined) return;
