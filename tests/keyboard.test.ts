@@ -171,6 +171,8 @@ test.each([
   await keyboard.type("5");
   await keyboard.press("Enter");
   await expect.poll(() => read("sheets", page)).toBe("Trường9,55");
+  await keyboard.press("Escape");
+  await formClosed(page);
 });
 
 test("a document takes no letter of the next question while it loads", async () => {

@@ -1,4 +1,4 @@
-import { useId, useState } from "react";
+import { useEffect, useId, useState } from "react";
 import { flushSync } from "react-dom";
 import {
   Button,
@@ -43,6 +43,16 @@ export function CommandForm({ command, fields, onClose, onClosed }: FormProps) {
   const [place, setPlace] = useState<DialogProps["place"]>("above");
   const [isAside, setAside] = useState(false);
   const shown = Object.entries(fields).filter(([, { when }]) => when?.(values) ?? true);
+  useEffect(() => {
+    if (!isAside) return;
+    // It has no keyboard, but goes with an Escape that ends nothing else.
+    const press = ({ key, defaultPrevented }: KeyboardEvent) => {
+      if (key === "Escape" && !defaultPrevented && !document.querySelector("dialog:modal"))
+        onClose();
+    };
+    addEventListener("keydown", press);
+    return () => removeEventListener("keydown", press);
+  }, [isAside, onClose]);
 
   const submit = async (form: HTMLFormElement) => {
     const faults = shown.map(([name, field]) => faultOf(field, values[name]));
