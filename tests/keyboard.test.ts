@@ -119,7 +119,7 @@ test.each(kinds.filter(({ kind }) => kind === "sheets" || kind === "slides"))(
   },
 );
 
-test("who looks into a menu and chooses nothing goes on typing where she was", async () => {
+test("who looks into a menu or the settings and chooses nothing goes on typing where she was", async () => {
   const notes = kinds[0] as Kind;
   const page = await openNew(app, notes, "Nhìn");
   const menus = [
@@ -146,6 +146,12 @@ test("who looks into a menu and chooses nothing goes on typing where she was", a
         typed += "t";
         await expect.poll(read).toBe(typed);
       }
+    await app.page.getByRole("button", { name: "Cài đặt", exact: true }).click();
+    await app.page.getByRole("dialog").waitFor();
+    await app.window.keyboard.press("Escape", byHand);
+    await app.page.getByRole("dialog").waitFor({ state: "detached" });
+    await app.window.keyboard.type("t");
+    await expect.poll(read).toBe(`${typed}t`);
   }
   await save(page);
 });

@@ -47,6 +47,8 @@ export function Dialog({
   useLayoutEffect(() => {
     const dialog = ref.current;
     if (!dialog || place === "away") return;
+    // By mouse it opens without having taken the keyboard from a page that is typed in.
+    const isTypedIn = document.hasFocus();
     if (place === "within") dialog.open = true;
     else {
       // The browser gives the keyboard back to what had it now, and that would take it for the user's own step.
@@ -57,6 +59,7 @@ export function Dialog({
     return () => {
       dialog.close?.();
       if (closed.current) return closed.current();
+      if (!isTypedIn) return window.blur();
       // The browser gives a text field its focus back without the caret, and typing would do nothing.
       const field = document.activeElement;
       if (!(field instanceof HTMLElement) || !field.matches("input, textarea")) return;

@@ -61,6 +61,7 @@ export function AppsTray() {
         className="tray-app tray-manage"
         aria-label={t("manageApps")}
         title={t("manageApps")}
+        onMouseDown={event => event.preventDefault()}
         onClick={() => dispatch({ type: "manageApps", open: true })}
       >
         <Icon name="plus" size={16} />

@@ -15,6 +15,7 @@ export function UserCard() {
       type="button"
       className="user-card"
       title={[auth.fullName, role, t("settings")].filter(Boolean).join("\n")}
+      onMouseDown={event => event.preventDefault()}
       onClick={() => dispatch({ type: "settingsOpen", open: true })}
     >
       {avatar ? (

@@ -25,6 +25,7 @@ export function TitleBar() {
         small
         icon="gear"
         label={t("settings")}
+        onMouseDown={event => event.preventDefault()}
         onClick={() => dispatch({ type: "settingsOpen", open: true })}
       />
       <MenuButton />
