@@ -44,15 +44,15 @@ export function CommandForm({ command, fields, onClose, onClosed }: FormProps) {
   const [isAside, setAside] = useState(false);
   const shown = Object.entries(fields).filter(([, { when }]) => when?.(values) ?? true);
   useEffect(() => {
-    if (!isAside) return;
-    // It has no keyboard, but goes with an Escape that ends nothing else.
+    if (place !== "within") return;
+    // Whoever has gone on in the document takes it away by an Escape that ends nothing else.
     const press = ({ key, defaultPrevented }: KeyboardEvent) => {
       if (key === "Escape" && !defaultPrevented && !document.querySelector("dialog:modal"))
         onClose();
     };
     addEventListener("keydown", press);
     return () => removeEventListener("keydown", press);
-  }, [isAside, onClose]);
+  }, [place, onClose]);
 
   const submit = async (form: HTMLFormElement) => {
     const faults = shown.map(([name, field]) => faultOf(field, values[name]));

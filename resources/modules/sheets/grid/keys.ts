@@ -1,11 +1,12 @@
 /** The keys that move about the grid, and those that end the typing of a cell. */
 import type { KeyboardEvent } from "react";
 import { lastColumn, lastRow } from "../../../../main/workbook/references/index.ts";
+import { selectedVisual } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
 import { isFilled, mergeAt, occupiedRange } from "../workbook/cells.ts";
 import { type CellPosition, layoutOf } from "../workbook/model.ts";
 import { endOf, rangeAt, rangeBetween, samePlace } from "../workbook/ranges.ts";
-import { forgetMark } from "./clipboard.ts";
+import { forgetMark, markedRange } from "./clipboard.ts";
 import { geometryOf } from "./geometry.ts";
 import {
   commitDraft,
@@ -73,7 +74,7 @@ function whileMoving(session: Session, press: Press, ctrl: boolean): boolean {
   else if (key === "Backspace") session.setDraft({ text: "", isFresh: true });
   else if (key === " " && ctrl)
     session.select({ ...active, row: 0 }, { ...reach, row: lastRow }, { reveal: false });
-  else if (key === "Escape") {
+  else if (key === "Escape" && (markedRange(session) || selectedVisual(session))) {
     forgetMark();
     session.selectVisual(undefined);
   } else return false;
