@@ -20,10 +20,10 @@ import { cellAt, clearContents, coversIn, formulaCells, isHidden } from "./workb
 import { withFilter } from "./workbook/filter.ts";
 import { loadFormulas } from "./workbook/formulas.ts";
 import { changeLines, mergeCells, requireShown } from "./workbook/lines.ts";
+import { sortRows } from "./workbook/lists/sorting.ts";
 import { type Book, type CellRange, type CellValue, layoutOf } from "./workbook/model.ts";
 import { placesIn, rangeAt } from "./workbook/ranges.ts";
 import { bookOf } from "./workbook/sheets.ts";
-import { sortRows } from "./workbook/sorting.ts";
 import { removeLines, shiftLines } from "./workbook/structure.ts";
 import { fillFrom, typeInto } from "./workbook/writing.ts";
 

@@ -20,7 +20,7 @@ import { calculate, followsClock } from "./workbook/calculation.ts";
 import { loadCells, mergeAt } from "./workbook/cells.ts";
 import { Question } from "./workbook/consent.ts";
 import { loadFormulas } from "./workbook/formulas.ts";
-import { withListsGrown } from "./workbook/list-growth.ts";
+import { withListsGrown } from "./workbook/lists/list-growth.ts";
 import {
   type Book,
   type CellPosition,

@@ -5,7 +5,7 @@ import type { Session } from "../session.ts";
 import { requireArea, requireRange } from "../workbook/areas.ts";
 import { boundedPart } from "../workbook/cells.ts";
 import { withoutName } from "../workbook/formulas.ts";
-import { headed, type List, listAt } from "../workbook/list.ts";
+import { headed, type List, listAt } from "../workbook/lists/list.ts";
 import { type CellRange, layoutOf, withSheet } from "../workbook/model.ts";
 import { fieldsOf, layOutPivot, planOf, refreshPivot } from "../workbook/pivots.ts";
 import { absoluteRef, contains, isWholeColumns, startOf } from "../workbook/ranges.ts";

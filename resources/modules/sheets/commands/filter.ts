@@ -5,7 +5,7 @@ import type { Session } from "../session.ts";
 import { storedTextAt, textAt } from "../workbook/cell-texts.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { inputOf } from "../workbook/input.ts";
-import { headed, listAt } from "../workbook/list.ts";
+import { headed, listAt } from "../workbook/lists/list.ts";
 import { type Book, type CellRange, layoutOf, type Sheet } from "../workbook/model.ts";
 import { heightOf, numbers, rangeBetween, startOf } from "../workbook/ranges.ts";
 import { styleAt } from "../workbook/styles.ts";

@@ -1,7 +1,7 @@
 import type { Session } from "../session.ts";
 import { boundedPart, mergeAt } from "../workbook/cells.ts";
 import { loadFormulas } from "../workbook/formulas.ts";
-import { headed, type List, listAt } from "../workbook/list.ts";
+import { headed, type List, listAt } from "../workbook/lists/list.ts";
 import type { CellRange } from "../workbook/model.ts";
 import { isWholeColumns, rangeBetween, sizeOf } from "../workbook/ranges.ts";
 

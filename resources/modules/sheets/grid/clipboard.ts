@@ -20,9 +20,9 @@ import { type CopiedLinks, linksCopied, linksIn, withLinksPasted } from "../work
 import { rowTexts } from "../workbook/cell-texts.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
 import { layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
-import { pupilsIn } from "../workbook/copied-list.ts";
 import { followedBlock } from "../workbook/following.ts";
 import { isGeneral, mayBeClass } from "../workbook/input.ts";
+import { pupilsIn } from "../workbook/lists/copied-list.ts";
 import type { Book, Cell, CellRange, Sheet } from "../workbook/model.ts";
 import { moveCells } from "../workbook/moving.ts";
 import {

@@ -5,7 +5,7 @@ import { Drawings } from "../drawings/drawings.tsx";
 import type { Session } from "../session.ts";
 import { texts } from "../texts.ts";
 import { mergeAt } from "../workbook/cells.ts";
-import { headingAt } from "../workbook/list.ts";
+import { headingAt } from "../workbook/lists/list.ts";
 import { type CellPosition, type CellRange, layoutOf } from "../workbook/model.ts";
 import { contains, numbers, rangeBetween, sizeOf } from "../workbook/ranges.ts";
 import { Cells } from "./cells.tsx";

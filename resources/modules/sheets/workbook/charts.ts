@@ -5,7 +5,7 @@ import { ChartAddition, type SeriesEdit } from "../../../../main/workbook/record
 import { areaOf, isAtHand, valuesOf } from "./areas.ts";
 import { textAt } from "./cell-texts.ts";
 import { usedPart, valueAt } from "./cells.ts";
-import { headingAt, listAt } from "./list.ts";
+import { headingAt, listAt } from "./lists/list.ts";
 import type { Book, CellPosition, CellRange, Sheet, Visual } from "./model.ts";
 import { absoluteRef, heightOf, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
 import { accentsOf, styleAt } from "./styles.ts";

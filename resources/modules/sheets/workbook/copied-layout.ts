@@ -2,7 +2,7 @@
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import type { Ruling } from "./formulas.ts";
 import { changeLines, mergeAll } from "./lines.ts";
-import { holdsClass } from "./list.ts";
+import { holdsClass } from "./lists/list.ts";
 import {
   type Book,
   type CellRange,

@@ -15,7 +15,8 @@ import {
 import { nameOfUser } from "./formula-users.ts";
 import { mapFormulas } from "./formulas.ts";
 import { requireShown } from "./lines.ts";
-import { holdsClass } from "./list.ts";
+import { holdsClass } from "./lists/list.ts";
+import { withMarksFollowing } from "./lists/own-marks.ts";
 import {
   type Book,
   type CellPosition,
@@ -27,7 +28,6 @@ import {
   withSheet,
 } from "./model.ts";
 import { withAnnotationsMoved, withLayoutMoved } from "./moved-layout.ts";
-import { withMarksFollowing } from "./own-marks.ts";
 import { contains, heightOf, holds, parseArea, rangeAt, widthOf } from "./ranges.ts";
 import { clearFormats } from "./styles.ts";
 import { refusal } from "./texts.ts";

@@ -35,7 +35,12 @@ import {
 import { type FormulaUser, nameOfUser } from "./formula-users.ts";
 import { mapFormulas, type Ruling, ruleWith, userOfRule } from "./formulas.ts";
 import { changeLines, recorded } from "./lines.ts";
-import { beginsList, tableJoinedAt } from "./list.ts";
+import { beginsList, tableJoinedAt } from "./lists/list.ts";
+import { columnsGoingOn, withEntriesCounted } from "./lists/new-entries.ts";
+import { withMarksFollowing } from "./lists/own-marks.ts";
+import { closedOver } from "./lists/removed-rows.ts";
+import { columnsOfPlaces, withRunningKept } from "./lists/running.ts";
+import { sheetIn } from "./lists/showings.ts";
 import { withLookupsFollowing } from "./lookup-columns.ts";
 import { withoutLostCells } from "./lost-cells.ts";
 import {
@@ -53,12 +58,7 @@ import {
   type SheetOperation,
   withSheet,
 } from "./model.ts";
-import { columnsGoingOn, withEntriesCounted } from "./new-entries.ts";
-import { withMarksFollowing } from "./own-marks.ts";
 import { numbers, rangeAt, sizeOf, startOf } from "./ranges.ts";
-import { closedOver } from "./removed-rows.ts";
-import { columnsOfPlaces, withRunningKept } from "./running.ts";
-import { sheetIn } from "./showings.ts";
 import { deltaOf, inFormat } from "./styles.ts";
 import { withTableFormulas } from "./table-formulas.ts";
 import { refusal } from "./texts.ts";

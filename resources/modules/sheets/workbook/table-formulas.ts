@@ -1,10 +1,10 @@
 /** Rows that come to a table have the formulas of its columns. */
 import { cellRef, translateFormula } from "../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { sumsUp } from "./alike.ts";
 import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
-import { runningColumns } from "./list.ts";
-import { linesOf } from "./list-lines.ts";
+import { sumsUp } from "./lists/alike.ts";
+import { runningColumns } from "./lists/list.ts";
+import { linesOf } from "./lists/list-lines.ts";
 import { type CellRange, layoutOf, type Sheet } from "./model.ts";
 import { numbers } from "./ranges.ts";
 

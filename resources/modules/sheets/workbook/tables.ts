@@ -1,7 +1,7 @@
 import { isValidName } from "../../../../main/workbook/references/formula.ts";
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { holding, mapCells } from "./cells.ts";
-import { headingAt } from "./list.ts";
+import { headingAt } from "./lists/list.ts";
 import { type Book, type CellRange, layoutOf, type Sheet, withLayout } from "./model.ts";
 import { heightOf, numbers } from "./ranges.ts";
 import { accentsOf, mixed } from "./styles.ts";

@@ -1,11 +1,11 @@
 /** What columns take along where the user does not look: those of other lists, and what other sheets work out of them. */
 import { isSameSheet } from "../../../../main/workbook/references/index.ts";
-import { nameOf, type Part } from "./beside.ts";
 import { formulaCells, isFilled, mergeAt, usedPart } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
 import { callsIn } from "./formula-calls.ts";
-import { listAt } from "./list.ts";
-import { type Line, linesOf, saysWords } from "./list-lines.ts";
+import { nameOf, type Part } from "./lists/beside.ts";
+import { listAt } from "./lists/list.ts";
+import { type Line, linesOf, saysWords } from "./lists/list-lines.ts";
 import type { Book, CellRange, Sheet } from "./model.ts";
 import {
   around,

@@ -15,6 +15,7 @@ import { withFilter } from "./filter.ts";
 import { differInCellsAlone } from "./history.ts";
 import { formatFromInput, formatValue, inputOf, parseInput } from "./input.ts";
 import { changeLines } from "./lines.ts";
+import { sortRows } from "./lists/sorting.ts";
 import {
   type Book,
   layoutOf,
@@ -31,7 +32,6 @@ import { editsOf } from "./request.ts";
 import { effectsAt } from "./rules.ts";
 import { savedRule } from "./saved-rules.ts";
 import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
-import { sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
 import { removeLines, shiftLines } from "./structure.ts";
 import { formatCells } from "./styles.ts";

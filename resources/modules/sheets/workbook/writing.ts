@@ -25,9 +25,9 @@ import {
   valueAt,
   withCells,
 } from "./cells.ts";
-import { withListCopied } from "./copied-list.ts";
 import { withTablesNamed } from "./formula-input.ts";
 import { mayBeClass, numberFrom, parseInput, tellsOfClasses } from "./input.ts";
+import { withListCopied } from "./lists/copied-list.ts";
 import {
   type Book,
   type Cell,

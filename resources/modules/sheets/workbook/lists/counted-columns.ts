@@ -1,11 +1,14 @@
 /** A column that is typed between the marks of each row and the formula that sums them up counts in that. */
-import { mapReferences } from "../../../../main/workbook/references/index.ts";
-import { formatReference, parseReference } from "../../../../main/workbook/references/reference.ts";
-import { formulaCells, holding, isFilled, type PlacedCell, withCells } from "./cells.ts";
+import { mapReferences } from "../../../../../main/workbook/references/index.ts";
+import {
+  formatReference,
+  parseReference,
+} from "../../../../../main/workbook/references/reference.ts";
+import { formulaCells, holding, isFilled, type PlacedCell, withCells } from "../cells.ts";
+import { type Book, type CellPosition, type Sheet, withSheet } from "../model.ts";
+import { numbers, widthOf } from "../ranges.ts";
+import { referencesIn, referencesTo } from "../references-in.ts";
 import { isNew, type Typed } from "./joining-rows.ts";
-import { type Book, type CellPosition, type Sheet, withSheet } from "./model.ts";
-import { numbers, widthOf } from "./ranges.ts";
-import { referencesIn, referencesTo } from "./references-in.ts";
 import { formulaAt } from "./removed-rows.ts";
 import { sheetIn } from "./showings.ts";
 

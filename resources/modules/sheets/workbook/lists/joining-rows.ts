@@ -2,18 +2,18 @@
  * Which rows that are typed, pasted or filled beside a list join it, and with it all that reads it: those right below a
  * table, those between the last row and the total below, and those that get the next number.
  */
-import { lastColumn, rangesOverlap } from "../../../../main/workbook/references/index.ts";
-import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { worksWith } from "./areas-read.ts";
-import { formulaCells, isFilled, valueAt } from "./cells.ts";
+import { lastColumn, rangesOverlap } from "../../../../../main/workbook/references/index.ts";
+import type { Span } from "../../../../../main/workbook/references/shift.ts";
+import { worksWith } from "../areas-read.ts";
+import { formulaCells, isFilled, valueAt } from "../cells.ts";
+import { type Book, type CellRange, type Joining, layoutOf, type Sheet } from "../model.ts";
+import { heightOf, isWholeColumns, numbers, rangeBetween, widthOf } from "../ranges.ts";
+import { referencesTo } from "../references-in.ts";
+import { readingRows } from "../rows-read.ts";
 import { isRunningNumber, listAt } from "./list.ts";
 import { isPutIn } from "./list-lines.ts";
 import { covers, readRows } from "./list-readers.ts";
-import { type Book, type CellRange, type Joining, layoutOf, type Sheet } from "./model.ts";
-import { heightOf, isWholeColumns, numbers, rangeBetween, widthOf } from "./ranges.ts";
-import { referencesTo } from "./references-in.ts";
 import { areAlike, formulaAt } from "./removed-rows.ts";
-import { readingRows } from "./rows-read.ts";
 
 /** A sheet before and after a step, and rows one below the other in which that has filled cells. */
 export interface Typed extends Span {

@@ -7,14 +7,11 @@ import {
   lastRow,
   mapReferences,
   rangesOverlap,
-} from "../../../../main/workbook/references/index.ts";
-import { parseReference } from "../../../../main/workbook/references/reference.ts";
-import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { textAt } from "./cell-texts.ts";
-import { blockAround, boundedPart, cellAt, isFilled, mergeAt, usedPart } from "./cells.ts";
-import { type Lines, linesOf } from "./list-lines.ts";
-import { readersIn, rowsReadWith } from "./list-readers.ts";
-import { listRows } from "./list-rows.ts";
+} from "../../../../../main/workbook/references/index.ts";
+import { parseReference } from "../../../../../main/workbook/references/reference.ts";
+import type { Span } from "../../../../../main/workbook/references/shift.ts";
+import { textAt } from "../cell-texts.ts";
+import { blockAround, boundedPart, cellAt, isFilled, mergeAt, usedPart } from "../cells.ts";
 import {
   type Book,
   type CellPosition,
@@ -22,7 +19,7 @@ import {
   layoutOf,
   type Sheet,
   type Table,
-} from "./model.ts";
+} from "../model.ts";
 import {
   contains,
   isWholeColumns,
@@ -32,7 +29,10 @@ import {
   sizeOf,
   startOf,
   widthOf,
-} from "./ranges.ts";
+} from "../ranges.ts";
+import { type Lines, linesOf } from "./list-lines.ts";
+import { readersIn, rowsReadWith } from "./list-readers.ts";
+import { listRows } from "./list-rows.ts";
 
 type Columns = Pick<CellRange, "startColumn" | "endColumn">;
 

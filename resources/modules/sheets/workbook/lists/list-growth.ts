@@ -1,16 +1,16 @@
 /** What is typed, pasted or filled beside a list or between its rows: whether it joins, and which formulas it gets. */
-import { cellAt, holding, mapCells, usedPart, valueAt } from "./cells.ts";
+import { cellAt, holding, mapCells, usedPart, valueAt } from "../cells.ts";
+import { loadFormulas } from "../formulas.ts";
+import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "../model.ts";
+import { numbers } from "../ranges.ts";
+import { shiftLines } from "../structure.ts";
+import { inFormat } from "../styles.ts";
 import { withColumnsCounted } from "./counted-columns.ts";
-import { loadFormulas } from "./formulas.ts";
 import { isNew, joiningRows, type Typed } from "./joining-rows.ts";
-import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "./model.ts";
 import { withEntriesCounted } from "./new-entries.ts";
-import { numbers } from "./ranges.ts";
 import { areAlike, formulaAt, goesOn } from "./removed-rows.ts";
 import { withRowFormulas } from "./row-formulas.ts";
 import { sheetIn } from "./showings.ts";
-import { shiftLines } from "./structure.ts";
-import { inFormat } from "./styles.ts";
 
 /** A workbook after a step, with its lists grown by what that has put right beside them. */
 export async function withListsGrown(before: Book, after: Book): Promise<Book> {

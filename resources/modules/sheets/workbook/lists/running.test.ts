@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
-import { inputAt } from "./cell-texts.ts";
-import type { Book, Sheet } from "./model.ts";
+import { inputAt } from "../cell-texts.ts";
+import type { Book, Sheet } from "../model.ts";
+import { shiftLines } from "../structure.ts";
+import { at, cellsOf, openBook, range } from "../testing.ts";
 import { sortRows } from "./sorting.ts";
-import { shiftLines } from "./structure.ts";
-import { at, cellsOf, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };

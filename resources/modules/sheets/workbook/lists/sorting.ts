@@ -1,9 +1,8 @@
 /** Putting the rows of a list in order. */
-import { compactRangeRef, rangesOverlap } from "../../../../main/workbook/references/index.ts";
-import { wordsOf } from "./cell-texts.ts";
-import { cellAt, isFilled } from "./cells.ts";
-import { requireConsent } from "./consent.ts";
-import { listAt, runningColumns } from "./list.ts";
+import { compactRangeRef, rangesOverlap } from "../../../../../main/workbook/references/index.ts";
+import { wordsOf } from "../cell-texts.ts";
+import { cellAt, isFilled } from "../cells.ts";
+import { requireConsent } from "../consent.ts";
 import {
   type Book,
   type CellRange,
@@ -11,14 +10,15 @@ import {
   layoutOf,
   type Sheet,
   withSheet,
-} from "./model.ts";
+} from "../model.ts";
+import { contains, numbers, placesIn, rangeBetween, startOf } from "../ranges.ts";
+import { refusal } from "../texts.ts";
+import { requireWritable } from "../writing.ts";
+import { listAt, runningColumns } from "./list.ts";
 import { countsDown, withMarksFollowing } from "./own-marks.ts";
-import { contains, numbers, placesIn, rangeBetween, startOf } from "./ranges.ts";
 import { isOfItsRow } from "./removed-rows.ts";
 import { type RowMoves, withRowsMoved } from "./row-moves.ts";
 import { withoutOpening } from "./running.ts";
-import { refusal } from "./texts.ts";
-import { requireWritable } from "./writing.ts";
 
 /** "givenName": by the last word first, as class lists stand. */
 export type SortOrder = "rising" | "falling" | "givenName";

@@ -2,16 +2,16 @@
  * Lists that show the pupils of another one, and have marks of their own beside them. Where a step gives the pupils other
  * lines there, their marks go along; where they cannot, the user is asked first.
  */
-import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
-import { cellAt, changedFormulas, valueAt, withCells } from "./cells.ts";
-import { requireConsent } from "./consent.ts";
+import { rangesOverlap } from "../../../../../main/workbook/references/index.ts";
+import { cellAt, changedFormulas, valueAt, withCells } from "../cells.ts";
+import { requireConsent } from "../consent.ts";
+import { type Book, type CellRange, layoutOf, type Sheet, withSheet } from "../model.ts";
+import { numbers, rangeBetween } from "../ranges.ts";
+import { readingRows, readsOf } from "../rows-read.ts";
+import { requireWritable } from "../writing.ts";
 import { listAt, runningColumns } from "./list.ts";
-import { type Book, type CellRange, layoutOf, type Sheet, withSheet } from "./model.ts";
-import { numbers, rangeBetween } from "./ranges.ts";
 import { keysOf, type RowMoves, withRowsMoved } from "./row-moves.ts";
-import { readingRows, readsOf } from "./rows-read.ts";
 import { isIn, type Moved, type Showing, sheetIn, showingsOf } from "./showings.ts";
-import { requireWritable } from "./writing.ts";
 
 interface Lines {
   readonly moves: RowMoves;

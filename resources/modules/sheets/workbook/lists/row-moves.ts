@@ -4,9 +4,9 @@ import {
   columnLetters,
   isSameSheet,
   mapReferences,
-} from "../../../../main/workbook/references/index.ts";
-import { parseReference } from "../../../../main/workbook/references/reference.ts";
-import { cellOrBlank, holding, mapCells } from "./cells.ts";
+} from "../../../../../main/workbook/references/index.ts";
+import { parseReference } from "../../../../../main/workbook/references/reference.ts";
+import { cellOrBlank, holding, mapCells } from "../cells.ts";
 import {
   type Book,
   type CellPosition,
@@ -14,11 +14,11 @@ import {
   layoutOf,
   type Sheet,
   withLayout,
-} from "./model.ts";
-import { contains, samePlace } from "./ranges.ts";
-import { inFormatWithinBorders } from "./styles.ts";
-import { refusal } from "./texts.ts";
-import { formulaCopied } from "./writing.ts";
+} from "../model.ts";
+import { contains, samePlace } from "../ranges.ts";
+import { inFormatWithinBorders } from "../styles.ts";
+import { refusal } from "../texts.ts";
+import { formulaCopied } from "../writing.ts";
 
 /** From which row to which; null for one that is gone. */
 export type RowMoves = ReadonlyMap<number, number | null>;

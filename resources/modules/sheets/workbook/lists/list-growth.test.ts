@@ -1,15 +1,15 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
-import type { ConditionalRuleMeta } from "../../../../main/workbook/records/index.ts";
-import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
-import { pasteText } from "../grid/clipboard.ts";
-import { Session } from "../session.ts";
-import { inputAt } from "./cell-texts.ts";
-import { clearContents } from "./cells.ts";
-import { layoutOf, type Table, withLayout } from "./model.ts";
-import { shiftLines } from "./structure.ts";
-import { at, cellsOf, openBook, range } from "./testing.ts";
-import { typeInto } from "./writing.ts";
+import type { ConditionalRuleMeta } from "../../../../../main/workbook/records/index.ts";
+import { compactRangeRef } from "../../../../../main/workbook/references/index.ts";
+import { pasteText } from "../../grid/clipboard.ts";
+import { Session } from "../../session.ts";
+import { inputAt } from "../cell-texts.ts";
+import { clearContents } from "../cells.ts";
+import { layoutOf, type Table, withLayout } from "../model.ts";
+import { shiftLines } from "../structure.ts";
+import { at, cellsOf, openBook, range } from "../testing.ts";
+import { typeInto } from "../writing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };

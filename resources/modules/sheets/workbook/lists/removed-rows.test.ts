@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
-import { inputAt } from "./cell-texts.ts";
-import { Question } from "./consent.ts";
-import { changeLines } from "./lines.ts";
-import { type Book, type Layout, type Sheet, withLayout, withSheet } from "./model.ts";
-import { removeLines } from "./structure.ts";
-import { at, bookOfRows, cellsOf, openBook, range } from "./testing.ts";
+import { inputAt } from "../cell-texts.ts";
+import { Question } from "../consent.ts";
+import { changeLines } from "../lines.ts";
+import { type Book, type Layout, type Sheet, withLayout, withSheet } from "../model.ts";
+import { removeLines } from "../structure.ts";
+import { at, bookOfRows, cellsOf, openBook, range } from "../testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };

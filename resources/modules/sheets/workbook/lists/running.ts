@@ -2,7 +2,7 @@
  * Balances and running numbers go on from row to row: they belong to the places of the rows, whatever entries or pupils
  * stand there.
  */
-import type { Span } from "../../../../main/workbook/references/shift.ts";
+import type { Span } from "../../../../../main/workbook/references/shift.ts";
 import {
   cellOrBlank,
   changedFormulas,
@@ -11,8 +11,7 @@ import {
   type PlacedCell,
   valueAt,
   withCells,
-} from "./cells.ts";
-import { isRunningNumber, runningColumns } from "./list.ts";
+} from "../cells.ts";
 import {
   type Book,
   type CellPosition,
@@ -20,12 +19,13 @@ import {
   layoutOf,
   type Sheet,
   withSheet,
-} from "./model.ts";
+} from "../model.ts";
+import { numbers } from "../ranges.ts";
+import { readingRows, readsOf } from "../rows-read.ts";
+import { isRunningNumber, runningColumns } from "./list.ts";
 import { columnsGoingOn } from "./new-entries.ts";
-import { numbers } from "./ranges.ts";
 import { areAlike, formulaAt, isOneColumn } from "./removed-rows.ts";
 import type { RowMoves } from "./row-moves.ts";
-import { readingRows, readsOf } from "./rows-read.ts";
 import { sheetIn } from "./showings.ts";
 
 /** The rows of a list without the opening balance above its first entry, which is none itself. */

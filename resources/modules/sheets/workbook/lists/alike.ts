@@ -3,10 +3,10 @@ import {
   isSameSheet,
   mapReferences,
   translateFormula,
-} from "../../../../main/workbook/references/index.ts";
+} from "../../../../../main/workbook/references/index.ts";
+import { heightOf, widthOf } from "../ranges.ts";
+import { referencesIn } from "../references-in.ts";
 import { type Entry, isEmpty, kindOf, type Line, type Lines, wideMerges } from "./list-lines.ts";
-import { heightOf, widthOf } from "./ranges.ts";
-import { referencesIn } from "./references-in.ts";
 
 interface Usual {
   readonly kind: "number" | "text" | undefined;

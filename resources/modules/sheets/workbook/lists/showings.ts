@@ -1,10 +1,10 @@
 /** Lists that show the pupils of another one, by references or lookups. */
-import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { formulaCells, isFilled } from "./cells.ts";
+import type { Span } from "../../../../../main/workbook/references/shift.ts";
+import { formulaCells, isFilled } from "../cells.ts";
+import type { Book, CellPosition, Sheet } from "../model.ts";
+import { numbers, rangeBetween } from "../ranges.ts";
 import { type Found, finderIn } from "./found-rows.ts";
 import { listAt } from "./list.ts";
-import type { Book, CellPosition, Sheet } from "./model.ts";
-import { numbers, rangeBetween } from "./ranges.ts";
 
 /** Where a cell of the changed sheet stands after a step; null when it is gone. */
 export type Moved = (place: CellPosition) => CellPosition | null;

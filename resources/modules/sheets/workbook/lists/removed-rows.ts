@@ -1,12 +1,12 @@
 /** Balances and running numbers close up over rows that are deleted, as if these had never been there. */
-import { translateFormula } from "../../../../main/workbook/references/index.ts";
-import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { cellAt, holding, mapCells, valueAt } from "./cells.ts";
+import { translateFormula } from "../../../../../main/workbook/references/index.ts";
+import type { Span } from "../../../../../main/workbook/references/shift.ts";
+import { cellAt, holding, mapCells, valueAt } from "../cells.ts";
+import type { CellPosition, Content, Sheet } from "../model.ts";
+import { numbers, rangeAt } from "../ranges.ts";
+import { referencesIn } from "../references-in.ts";
+import { readingRows, readsOf } from "../rows-read.ts";
 import { isRunningNumber } from "./list.ts";
-import type { CellPosition, Content, Sheet } from "./model.ts";
-import { numbers, rangeAt } from "./ranges.ts";
-import { referencesIn } from "./references-in.ts";
-import { readingRows, readsOf } from "./rows-read.ts";
 
 /** Rows that are deleted together, by their places before that. */
 export interface Gap {

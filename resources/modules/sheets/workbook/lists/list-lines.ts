@@ -1,7 +1,7 @@
 /** The rows of a sheet as one looks down a list: what stands in its columns, and which merged cells cross them. */
-import { rowOf } from "./cells.ts";
-import { type CellRange, type CellValue, layoutOf, type Row, type Sheet } from "./model.ts";
-import { heightOf, numbers, widthOf } from "./ranges.ts";
+import { rowOf } from "../cells.ts";
+import { type CellRange, type CellValue, layoutOf, type Row, type Sheet } from "../model.ts";
+import { heightOf, numbers, widthOf } from "../ranges.ts";
 
 export interface Entry {
   readonly column: number;

@@ -1,14 +1,14 @@
 /** What stands in the same rows as a list, and is none of it: a line of statistics, or a row of another list. */
-import { compactRangeRef, rangesOverlap } from "../../../../main/workbook/references/index.ts";
+import { compactRangeRef, rangesOverlap } from "../../../../../main/workbook/references/index.ts";
+import { isFilled, mergeAt, valueAt } from "../cells.ts";
+import { requireConsent } from "../consent.ts";
+import type { Book, CellRange, Sheet } from "../model.ts";
+import { heightOf, isWholeRows, numbers, placesIn, rangeBetween, widthOf } from "../ranges.ts";
+import { referencesTo } from "../references-in.ts";
+import { readsOf } from "../rows-read.ts";
 import { sumsUp } from "./alike.ts";
-import { isFilled, mergeAt, valueAt } from "./cells.ts";
-import { requireConsent } from "./consent.ts";
 import { type List, listAt } from "./list.ts";
 import { type Entry, kindOf, type Lines, linesOf } from "./list-lines.ts";
-import type { Book, CellRange, Sheet } from "./model.ts";
-import { heightOf, isWholeRows, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
-import { referencesTo } from "./references-in.ts";
-import { readsOf } from "./rows-read.ts";
 
 const MOST_NAMED = 40;
 

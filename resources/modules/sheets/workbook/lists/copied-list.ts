@@ -2,17 +2,17 @@
  * A class that is copied with its headings ranks its pupils among themselves, as it did before: $H$6:$H$17 goes along with
  * the pupils that it means. Whatever else is fixed by "$" stays where it is, as in every copy.
  */
-import { mapReferences } from "../../../../main/workbook/references/index.ts";
+import { mapReferences } from "../../../../../main/workbook/references/index.ts";
 import {
   type Coordinate,
   formatReference,
   parseReference,
-} from "../../../../main/workbook/references/reference.ts";
-import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { cellAt, usedPart } from "./cells.ts";
+} from "../../../../../main/workbook/references/reference.ts";
+import type { Span } from "../../../../../main/workbook/references/shift.ts";
+import { cellAt, usedPart } from "../cells.ts";
+import type { Book, CellRange, Sheet } from "../model.ts";
+import { around, heightOf, parseArea, placesIn, sizeOf, widthOf } from "../ranges.ts";
 import { holdsClass, listAt } from "./list.ts";
-import type { Book, CellRange, Sheet } from "./model.ts";
-import { around, heightOf, parseArea, placesIn, sizeOf, widthOf } from "./ranges.ts";
 
 /** Which rows of a copied range, counted from its first, are the pupils of a class with its headings. */
 export function pupilsIn(book: Book, sheet: Sheet, range: CellRange): Span | undefined {

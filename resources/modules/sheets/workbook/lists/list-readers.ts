@@ -1,10 +1,10 @@
 /** Which rows the formulas, limits, colours and charts of a sheet already read as one list, and which row all pupils read. */
-import { isSameSheet } from "../../../../main/workbook/references/index.ts";
-import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { formulaCells, isFilled } from "./cells.ts";
-import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet } from "./model.ts";
-import { heightOf, isWholeColumns, numbers, parseArea, widthOf } from "./ranges.ts";
-import { referencesIn, referencesTo } from "./references-in.ts";
+import { isSameSheet } from "../../../../../main/workbook/references/index.ts";
+import type { Span } from "../../../../../main/workbook/references/shift.ts";
+import { formulaCells, isFilled } from "../cells.ts";
+import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet } from "../model.ts";
+import { heightOf, isWholeColumns, numbers, parseArea, widthOf } from "../ranges.ts";
+import { referencesIn, referencesTo } from "../references-in.ts";
 
 type Columns = Pick<CellRange, "startColumn" | "endColumn">;
 

@@ -1,13 +1,13 @@
 /** An empty row that joins a list gets the formulas that the three rows above it have alike. */
-import { translateFormula } from "../../../../main/workbook/references/index.ts";
-import { cellAt, cellOrBlank, holding, isFilled, type PlacedCell, withCells } from "./cells.ts";
+import { translateFormula } from "../../../../../main/workbook/references/index.ts";
+import { cellAt, cellOrBlank, holding, isFilled, type PlacedCell, withCells } from "../cells.ts";
+import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "../model.ts";
+import { contains, numbers, rangeBetween } from "../ranges.ts";
+import { readingRows, readsOf } from "../rows-read.ts";
 import { hasNextNumber, isNew, isTotal, type Typed } from "./joining-rows.ts";
 import { listAt } from "./list.ts";
 import { covers, readersIn } from "./list-readers.ts";
-import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "./model.ts";
-import { contains, numbers, rangeBetween } from "./ranges.ts";
 import { areAlike, formulaAt } from "./removed-rows.ts";
-import { readingRows, readsOf } from "./rows-read.ts";
 import { sheetIn } from "./showings.ts";
 
 /**

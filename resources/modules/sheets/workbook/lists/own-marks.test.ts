@@ -1,14 +1,14 @@
 import { expect, test, vi } from "vitest";
-import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
-import { cellAt } from "./cells.ts";
-import { Question } from "./consent.ts";
+import { compactRangeRef } from "../../../../../main/workbook/references/index.ts";
+import { cellAt } from "../cells.ts";
+import { Question } from "../consent.ts";
+import { type Book, type Sheet, type Table, withLayout } from "../model.ts";
+import { moveCells } from "../moving.ts";
+import { numbers } from "../ranges.ts";
+import { removeLines, shiftLines } from "../structure.ts";
+import { at, bookOfRows, cellsOf, openBook, range } from "../testing.ts";
 import { listAt } from "./list.ts";
-import { type Book, type Sheet, type Table, withLayout } from "./model.ts";
-import { moveCells } from "./moving.ts";
-import { numbers } from "./ranges.ts";
 import { sortRows, wholeRows } from "./sorting.ts";
-import { removeLines, shiftLines } from "./structure.ts";
-import { at, bookOfRows, cellsOf, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };

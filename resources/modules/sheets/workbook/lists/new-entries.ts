@@ -1,12 +1,12 @@
 /** Columns that go on from row to row, each cell from the one right above: running numbers, and the balance of a cash book. */
-import type { Span } from "../../../../main/workbook/references/shift.ts";
-import { cellAt, holding, isFilled, withCells } from "./cells.ts";
+import type { Span } from "../../../../../main/workbook/references/shift.ts";
+import { cellAt, holding, isFilled, withCells } from "../cells.ts";
+import { type Book, type Sheet, withSheet } from "../model.ts";
+import { numbers } from "../ranges.ts";
+import { readingRows } from "../rows-read.ts";
 import { isRunningNumber } from "./list.ts";
 import { isPutIn } from "./list-lines.ts";
-import { type Book, type Sheet, withSheet } from "./model.ts";
-import { numbers } from "./ranges.ts";
 import { goesOn, isOneColumn } from "./removed-rows.ts";
-import { readingRows } from "./rows-read.ts";
 import { sheetIn } from "./showings.ts";
 
 /** The columns in which all of some rows go on from the row above them. */

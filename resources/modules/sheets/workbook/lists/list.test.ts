@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
-import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
-import { isFilled } from "./cells.ts";
-import { newChart } from "./charts.ts";
+import { compactRangeRef } from "../../../../../main/workbook/references/index.ts";
+import { isFilled } from "../cells.ts";
+import { newChart } from "../charts.ts";
+import { type Book, type CellRange, type Sheet, withLayout } from "../model.ts";
+import { numbers, placesIn, rangeBetween } from "../ranges.ts";
+import { bookOfRows, openBook, range } from "../testing.ts";
 import { headed, listAt, runningColumns } from "./list.ts";
-import { type Book, type CellRange, type Sheet, withLayout } from "./model.ts";
-import { numbers, placesIn, rangeBetween } from "./ranges.ts";
-import { bookOfRows, openBook, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };

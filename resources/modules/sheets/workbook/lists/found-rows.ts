@@ -1,8 +1,7 @@
 /** Where formulas find what they show of a list: by a reference to one pupil, or by her number in it. */
-import { mapReferences } from "../../../../main/workbook/references/index.ts";
-import { valueAt } from "./cells.ts";
-import { callsIn } from "./formula-calls.ts";
-import { isRunningNumber } from "./list.ts";
+import { mapReferences } from "../../../../../main/workbook/references/index.ts";
+import { valueAt } from "../cells.ts";
+import { callsIn } from "../formula-calls.ts";
 import {
   type Book,
   type CellPosition,
@@ -10,9 +9,10 @@ import {
   type CellValue,
   type Sheet,
   sheetNamed,
-} from "./model.ts";
-import { heightOf, numbers, parseArea, startOf } from "./ranges.ts";
-import { readsOf } from "./rows-read.ts";
+} from "../model.ts";
+import { heightOf, numbers, parseArea, startOf } from "../ranges.ts";
+import { readsOf } from "../rows-read.ts";
+import { isRunningNumber } from "./list.ts";
 
 export interface Found extends CellPosition {
   /** By a reference, which follows the cell, by its number in the list, or by another key. */

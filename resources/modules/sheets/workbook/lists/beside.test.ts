@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
+import type { Sheet } from "../model.ts";
+import { numbers } from "../ranges.ts";
+import { bookOfRows, range } from "../testing.ts";
 import { requireRowsAlone } from "./beside.ts";
-import type { Sheet } from "./model.ts";
-import { numbers } from "./ranges.ts";
-import { bookOfRows, range } from "./testing.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };

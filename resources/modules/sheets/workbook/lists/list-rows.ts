@@ -1,6 +1,8 @@
 /** Which rows around a cell are those of its list: found from there, up and down. What stands right above them heads them. */
-import { translateFormula } from "../../../../main/workbook/references/index.ts";
-import type { Span } from "../../../../main/workbook/references/shift.ts";
+import { translateFormula } from "../../../../../main/workbook/references/index.ts";
+import type { Span } from "../../../../../main/workbook/references/shift.ts";
+import type { CellPosition } from "../model.ts";
+import { numbers } from "../ranges.ts";
 import {
   countsAcross,
   hasNameAlone,
@@ -18,8 +20,6 @@ import {
 import { isEmpty, kindOf, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
 import { covers, type FixedReader, type Read, type Readers } from "./list-readers.ts";
 import { closesList, labelOf, saysGender, saysGroup, saysTotal, Tally } from "./list-words.ts";
-import type { CellPosition } from "./model.ts";
-import { numbers } from "./ranges.ts";
 
 export interface Rows extends Span {
   /** The last row of the headings, and the one that names the columns: a form may number them below that. */
