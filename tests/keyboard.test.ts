@@ -130,11 +130,13 @@ test("who looks into a menu or the settings and chooses nothing goes on typing w
     app.page.getByTitle("Tạo mới"),
   ];
   const written = [
-    { place: page.locator(places.docs.at), read: () => notes.read(page) },
-    { place: question(), read: () => question().inputValue() },
+    { owner: page, place: page.locator(places.docs.at), read: () => notes.read(page) },
+    { owner: app.page, place: question(), read: () => question().inputValue() },
   ];
   await question().fill("");
-  for (const { place, read } of written) {
+  for (const { owner, place, read } of written) {
+    // From the page of the menu it comes back in some milliseconds, long before a hand has left the mouse.
+    const returned = () => expect.poll(() => owner.evaluate("document.hasFocus()")).toBe(true);
     await place.click();
     let typed = "";
     for (const menu of menus)
@@ -142,6 +144,7 @@ test("who looks into a menu or the settings and chooses nothing goes on typing w
         await menu.click();
         await expect.poll(() => menu.getAttribute("aria-expanded")).toBe("true");
         await close();
+        await returned();
         await app.window.keyboard.type("t");
         typed += "t";
         await expect.poll(read).toBe(typed);
@@ -150,6 +153,7 @@ test("who looks into a menu or the settings and chooses nothing goes on typing w
     await app.page.getByRole("dialog").waitFor();
     await app.window.keyboard.press("Escape", byHand);
     await app.page.getByRole("dialog").waitFor({ state: "detached" });
+    await returned();
     await app.window.keyboard.type("t");
     await expect.poll(read).toBe(`${typed}t`);
   }
@@ -162,7 +166,7 @@ test.each([
   ["Lớp 9/1", "tên cần từ 1 đến 31 ký tự"],
 ])("a click right after a form that says %s is what the next words follow", async (name, told) => {
   const { keyboard, mouse } = app.window;
-  const page = await app.openDocument("sheets");
+  const page = await openNew(app, { kind: "sheets" } as Kind, "Điểm");
   await page.getByRole("grid").click({ position: { x: 100, y: 100 } });
   await keyboard.type("Trường");
   await keyboard.press("Enter");
@@ -179,6 +183,7 @@ test.each([
   await expect.poll(() => read("sheets", page)).toBe("Trường9,55");
   await keyboard.press("Escape");
   await formClosed(page);
+  await save(page);
 });
 
 test("a document takes no letter of the next question while it loads", async () => {

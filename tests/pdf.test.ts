@@ -528,7 +528,7 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
 });
 
 test("whoever corrects a line so that it runs past the edge of its page is told at once", async () => {
-  await open("Dài.pdf", await pdfOf(["Ke hoach"]));
+  await open("Quá mép.pdf", await pdfOf(["Ke hoach"]));
   await button(page, "Sửa và thêm chữ").click();
   const told = page.getByText("dài quá mép trang");
   await type([70, 504], "Kế hoạch tuần");

@@ -389,7 +389,7 @@ describe("a teacher's day", () => {
     expect(await button("Lưu điểm và nhận xét").isDisabled()).toBe(true);
     await app.page.getByLabel("Điểm 0–100").fill("8,5");
     await keys("Enter");
-    await row("Phạm Minh An").getByText("8.5").waitFor();
+    await row("Phạm Minh An").getByText("8,5").waitFor();
     await button("Lưu điểm và nhận xét").scrollIntoViewIfNeeded();
     await look("learn-grading");
     await tab("Kết quả");
