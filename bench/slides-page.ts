@@ -63,6 +63,8 @@ try {
     const deck = await openSlides(app, path);
     // The first slide shows while the others are still read, and the first edit waits for them.
     await deck.click(300, 150);
+    // From the words to their box.
+    await deck.keyboard.press("Escape");
     await deck.keyboard.press("ArrowRight");
     await deck.page.getByText("Chưa lưu").waitFor();
     const moving = await stepTime(deck, await deck.at(300, 150));
