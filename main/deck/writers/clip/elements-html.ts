@@ -2,6 +2,7 @@
 import { base64Of } from "../../../common/base64.ts";
 import { joinDelimited } from "../../../common/delimited.ts";
 import { linearEquation } from "../../../common/equations/linear.ts";
+import { extensionOf } from "../../../common/file-types.ts";
 import { pictureTypes } from "../../../common/picture-types.ts";
 import { EMU_PER_PX } from "../../../common/units.ts";
 import { xmlElement } from "../../../common/xml/patch.ts";
@@ -126,8 +127,6 @@ const isAsStored = (element: SlideElement) =>
   element.type === "picture" &&
   pictures[extensionOf(element.mediaRef)] !== undefined &&
   CHANGES.every(name => element[name] === undefined || element[name] === "rect");
-
-const extensionOf = (path: string) => /[^.]*$/.exec(path)?.[0].toLowerCase() ?? "";
 
 /** Whether nothing shows of an element but the place for its words. */
 const isEmptyBox = (element: SlideElement) =>
