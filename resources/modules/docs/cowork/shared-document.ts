@@ -16,6 +16,7 @@ import { texts } from "../texts.ts";
 import { agreedSteps, agreedText } from "./agreed.ts";
 import { bringing } from "./brought.ts";
 import { placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
+import { commonText, type Known, MOST_STATES } from "./common-text.ts";
 import { tellOfDoubled } from "./doubled.ts";
 import { earlierTexts } from "./earlier.ts";
 import { merged } from "./merging.ts";
@@ -24,11 +25,8 @@ import { stepsTo } from "./steps.ts";
 /** The plugin only needs to know its own steps from those of the others. */
 const [OWN, OTHER] = ["own", "other"];
 
-/** Of what its file has held so many are looked for in the room. */
-const MOST_STATES = 10;
-
-/** What the page last had in common with its room, in which meeting, and after how many states of its file. */
-const lastShared = new WeakMap<DocumentFile, { doc: Node; meeting?: string; after: number }>();
+/** What the page last had in common with its room. */
+const lastShared = new WeakMap<DocumentFile, NonNullable<Known["last"]>>();
 
 /** A document for one visit to its room. Only the text travels: each member saves it into its own copy of the file. */
 export function sharedDocument(file: DocumentFile): SharedWork {
@@ -42,21 +40,13 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   let isMeeting = false;
 
   /**
-   * Brings two texts together that may have gone on without each other.
+   * Whoever was here on this visit and whose last text the room still has is only told what came since. Otherwise the two
+   * texts are merged by whole blocks. Without a text that both have known nothing is deleted; but when nobody else is there,
+   * the room's text is in a saved file and hers is the newest one, her file wins: it has gone on since they left, or an
+   * earlier version was put back.
    *
-   * The member knows her own text, what her file has held (`file.states`, `earlierTexts`), and what she last had in common
-   * with a room (`lastShared`). The room knows its text after each commit since its base, which files were saved in it, and
-   * with the base the `past`: a mark of the meeting, and the readings of texts that files have held on the way there.
-   *
-   * Whoever was here on this visit and whose last text the room still has is only told what came since. Otherwise the
-   * two texts are merged by whole blocks, and what decides is the latest text that both have known, their ancestor.
-   * Without one nothing is deleted; but when nobody else is there, the room's text is in a saved file and hers is the
-   * newest one, her file wins: it has gone on since they left, or an earlier version was put back.
-   *
-   * A base that nobody can read gives way to the text of whoever comes in first. Of one that has taken such a place, the
-   * `past` proves nothing.
-   *
-   * What the merge has changed goes to the room like anything that she types. An undo does not take it back.
+   * A base that nobody can read gives way to the text of whoever comes in first. What the merge has changed goes to the room
+   * like anything that she types, and an undo does not take it back.
    */
   async function begin(start: RoomStart): Promise<"anew" | "unreadable" | "joined" | undefined> {
     const own = editor.doc;
@@ -76,23 +66,11 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     const hasAll = readAlike(shared, own) || canSave(shared, editor.source);
     if (!hasAll && !(start.isFirst && (await start.isNewest())))
       throw worded(texts.reopenBeforeJoining);
-    const last = lastShared.get(file);
     const earlier = await earlierTexts(file);
-    const all = [...file.states, own];
-    if (last) all.splice(last.after, 0, last.doc);
-    const known = [
-      ...earlier.keys(),
-      ...all.filter((doc, i) => doc === last?.doc || i >= all.length - MOST_STATES),
-    ];
-    const readings = await Promise.all(known.map(readingOf));
-    const shares = known.map(
-      (doc, i) =>
-        (doc === last?.doc && told[0] === last.meeting) ||
-        told.includes(readings[i] ?? "") ||
-        start.files.includes(earlier.get(doc) ?? (doc === file.states[0] ? file.openedHash : "")) ||
-        states.some(state => readAlike(state, doc)),
+    const { common, past: known } = await commonText(
+      { own, earlier, file, last: lastShared.get(file) },
+      { states, files: start.files, past: told },
     );
-    const common = known[shares.lastIndexOf(true)];
     const isPutBack = start.isReplaced && (common === own || common === file.states.at(-1));
     // What took the place of the room's text is no step on the way there.
     const ancestor = isPutBack ? undefined : common;
@@ -106,7 +84,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     if (!hasAll) leaveOutLostParts(text, editor.source);
     // Typing goes on meanwhile.
     if (editor.doc !== own) return begin(start);
-    past = [...new Set([...told, ...readings.filter((_, i) => shares[i])])];
+    past = known;
     hasBegun = true;
     const wasSaved = !file.isDirty();
     goOnWith(shared, text, start.version);
@@ -207,7 +185,7 @@ function statesOf({ base, log }: RoomStart, own: Node): Node[] {
   return states;
 }
 
-/** Of which texts a base was made, in a field that a document has no use for. */
+/** Of which texts a base was made, in a field that a document has no use for. Of one that was begun anew that proves nothing. */
 function pastIn({ base, baseTai, isAnew }: RoomStart): readonly string[] {
   if (isAnew) return [`anew at ${baseTai}`];
   const { past = [] } = recordOf(base);
