@@ -5,14 +5,14 @@ import { type Book, type CellRange, layoutOf, type Sheet, sheetNamed } from "./m
 import { parseArea, placesIn } from "./ranges.ts";
 import { referencesIn } from "./references-in.ts";
 
-interface Area {
+interface NamedArea {
   readonly sheetName: string;
   readonly range: CellRange;
 }
 
 const ofOwnRow = /[\p{L}\p{N}_.]+\[\[#This Row\],(?:\[[^\]]*\]:?)+\]/giu;
 
-function areasRead({ names, sheets }: Book, home: Sheet, formula: string): Area[] {
+function areasRead({ names, sheets }: Book, home: Sheet, formula: string): NamedArea[] {
   const words = new Set(
     formula
       .replace(ofOwnRow, "")

@@ -11,7 +11,7 @@ import { inputFor } from "./working-copy.ts";
 const FIRST_SPARE_COLUMN = 15_000;
 const MOST_AT_ONCE = 200;
 
-interface Question {
+interface Condition {
   readonly key: string;
   readonly sheet: Sheet;
   readonly place: CellPosition;
@@ -19,7 +19,7 @@ interface Question {
 }
 
 const answers = new Map<string, { holds: boolean; book: Book }>();
-let open = new Map<string, Question>();
+let open = new Map<string, Condition>();
 let latest: Book;
 let asking: Promise<void> | undefined;
 
@@ -67,7 +67,7 @@ async function askAll(): Promise<void> {
   announceChange();
 }
 
-async function ask(book: Book, questions: readonly Question[]): Promise<boolean[]> {
+async function ask(book: Book, questions: readonly Condition[]): Promise<boolean[]> {
   const { sessionId, edits } = await inputFor(book);
   const probes = questions.map(
     ({ sheet, place, formula }, i): RecalcEdit => ({

@@ -95,12 +95,12 @@ export function extendLayout(layout: Layout, read: RangeReadResult): Layout {
   return {
     ...layout,
     rows: rows.size ? rows : layout.rows,
-    merges: joined(layout.merges, read.merges),
-    links: joined(layout.links, read.hyperlinks),
-    rules: joined(layout.rules, read.conditionalRules.map(withKnownText)).toSorted(
+    merges: eachOnce(layout.merges, read.merges),
+    links: eachOnce(layout.links, read.hyperlinks),
+    rules: eachOnce(layout.rules, read.conditionalRules.map(withKnownText)).toSorted(
       (a, b) => a.priority - b.priority,
     ),
-    validations: joined(layout.validations, read.dataValidations),
+    validations: eachOnce(layout.validations, read.dataValidations),
     filter: read.autoFilter && { range: read.autoFilter, columns: read.filterColumns ?? [] },
     protection: read.sheetProtection ?? layout.protection,
     editableRanges: read.protectedRanges,
@@ -115,7 +115,7 @@ function withKnownText(rule: ConditionalRuleMeta): ConditionalRuleMeta {
 }
 
 /** What reaches into several tiles is told with each of them. */
-function joined<T>(known: readonly T[], more: readonly T[]): readonly T[] {
+function eachOnce<T>(known: readonly T[], more: readonly T[]): readonly T[] {
   if (!more.length) return known;
   const seen = new Set(known.map(entry => JSON.stringify(entry)));
   return known.concat(more.filter(entry => !seen.has(JSON.stringify(entry))));

@@ -20,7 +20,7 @@ export function withFilter(book: Book, sheet: Sheet, filter: Layout["filter"]): 
     if (last - range.startRow > MOST_ROWS) throw refusal("tooLarge");
     for (const row of numbers(range.startRow + 1, last)) {
       const hidden = !columns.every(test =>
-        passes(book, sheet, test, row, range.startColumn + test.colId),
+        passesFilter(book, sheet, test, row, range.startColumn + test.colId),
       );
       if (hidden !== !!rows.get(row)?.hidden) rows.set(row, { ...rows.get(row), hidden });
     }
@@ -28,7 +28,7 @@ export function withFilter(book: Book, sheet: Sheet, filter: Layout["filter"]): 
   return withLayout(sheet, { filter, rows });
 }
 
-function passes(
+function passesFilter(
   book: Book,
   sheet: Sheet,
   { values, blank, customs }: FilterColumn,

@@ -15,7 +15,7 @@ import {
 import { type Book, sheetNamed } from "./model.ts";
 import { refusal } from "./texts.ts";
 
-const MOST_CHARACTERS = 8192;
+const MOST_IN_FORMULA = 8192;
 
 /** Texts, quoted sheet names, and what stands in brackets or braces. */
 const literal = /("[^"]*"|'(?:[^']|'')*'|\[(?:[^[\]]|\[[^\]]*\])*\]|\{[^}]*\})/;
@@ -36,7 +36,7 @@ export function formulaFromInput(book: Book, input: string): string {
   const typed = withEvenArrays(input.slice(1).trim());
   const read = (commasAreDecimal: boolean) => {
     const formula = withSheetsAsNamed(book, inCapitals(withSeparators(typed, commasAreDecimal)));
-    if (formula.length > MOST_CHARACTERS) throw refusal("tooLong");
+    if (formula.length > MOST_IN_FORMULA) throw refusal("tooLong");
     return { formula, fault: faultOf(book, formula) };
   };
   const [usual, other] = [read(false), read(true)];
@@ -129,7 +129,7 @@ function withEvenArrays(formula: string): string {
 
 /** Whether Excel could read a formula in this workbook as it stands. */
 export const isReadable = (book: Book, formula: string): boolean =>
-  formula.length <= MOST_CHARACTERS && !faultOf(book, formula);
+  formula.length <= MOST_IN_FORMULA && !faultOf(book, formula);
 
 type Node = ReturnType<typeof parse>;
 

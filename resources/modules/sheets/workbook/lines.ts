@@ -15,7 +15,7 @@ import { refusal } from "./texts.ts";
 
 type LineOperation = Extract<SheetOperation, { start: number }>;
 
-const MOST_LINES = 100_000;
+const MOST_CHANGED = 100_000;
 
 export function recorded(sheet: Sheet, ...operations: SheetOperation[]): Sheet {
   return { ...sheet, operations: [...sheet.operations, ...operations] };
@@ -23,7 +23,7 @@ export function recorded(sheet: Sheet, ...operations: SheetOperation[]): Sheet {
 
 /** Sizes, hides, groups or formats rows or columns. */
 export function changeLines(sheet: Sheet, operation: LineOperation): Sheet {
-  if (operation.end - operation.start >= MOST_LINES) throw refusal("tooLarge");
+  if (operation.end - operation.start >= MOST_CHANGED) throw refusal("tooLarge");
   const axis = operation.kind.startsWith("set-row") ? "rows" : "columns";
   const lines = new Map(layoutOf(sheet)[axis]);
   for (const index of numbers(operation.start, operation.end))

@@ -14,11 +14,11 @@ export interface NamedCells {
 }
 
 const MOST_KNOWN = 50_000;
-const known = new Map<string, readonly NamedCells[]>();
+const knownReferences = new Map<string, readonly NamedCells[]>();
 
 /** The cells that a formula names. */
 export function referencesIn(formula: string): readonly NamedCells[] {
-  const before = known.get(formula);
+  const before = knownReferences.get(formula);
   if (before) return before;
   const found: NamedCells[] = [];
   mapReferences(formula, (text, sheetName) => {
@@ -26,8 +26,8 @@ export function referencesIn(formula: string): readonly NamedCells[] {
     if (corners && area) found.push({ text, sheetName, corners, range: area.range });
     return text;
   });
-  if (known.size >= MOST_KNOWN) known.clear();
-  known.set(formula, found);
+  if (knownReferences.size >= MOST_KNOWN) knownReferences.clear();
+  knownReferences.set(formula, found);
   return found;
 }
 

@@ -10,7 +10,7 @@ import type { Sheet } from "./model.ts";
 import { referencesTo } from "./references-in.ts";
 
 /** What a formula reads of one row of a sheet: a cell, or several side by side. */
-export interface Read {
+export interface RowRead {
   readonly row: Coordinate;
   readonly columns: string;
 }
@@ -23,7 +23,7 @@ export function readingRows(
   formula: string,
   home: Sheet,
   sheet: Sheet,
-  change: (read: Read) => number | undefined,
+  change: (read: RowRead) => number | undefined,
 ): string {
   return mapReferences(formula, (reference, name) => {
     const isMeant = isSameSheet(name ?? home.name, sheet.name);
@@ -38,12 +38,12 @@ export function readingRows(
 }
 
 /** What a formula that stands in `home` reads of single rows of a sheet. */
-export function readsOf(formula: string, home: Sheet, sheet: Sheet): Read[] {
+export function rowReadsOf(formula: string, home: Sheet, sheet: Sheet): RowRead[] {
   return referencesTo(sheet, formula, home).flatMap(({ corners }) => readOf(corners) ?? []);
 }
 
 /** Nothing where a reference names several rows, or whole columns. */
-function readOf(corners: Reference): Read | undefined {
+function readOf(corners: Reference): RowRead | undefined {
   const row = corners[0]?.row;
   if (!row || !corners.every(corner => corner.column && corner.row?.index === row.index))
     return undefined;

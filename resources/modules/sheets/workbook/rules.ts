@@ -44,7 +44,7 @@ export function effectsAt(book: Book, sheet: Sheet, place: CellPosition): RuleEf
 }
 
 function highlighted(rule: Rule, subject: Subject): RuleEffects {
-  if (!passes(rule, subject)) return {};
+  if (!meetsRule(rule, subject)) return {};
   // A differential format says "false" for all that it leaves alone.
   return {
     style: Object.fromEntries(
@@ -53,7 +53,7 @@ function highlighted(rule: Rule, subject: Subject): RuleEffects {
   };
 }
 
-function passes(rule: Rule, subject: Subject): boolean {
+function meetsRule(rule: Rule, subject: Subject): boolean {
   const { book, sheet, value } = subject;
   const text = String(value ?? "").toLowerCase();
   const part = rule.text?.toLowerCase() ?? "";

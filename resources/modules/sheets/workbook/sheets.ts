@@ -100,7 +100,7 @@ export function addSheet(book: Book, name: string): Book {
 }
 
 /** What belongs to one sheet alone, so that no copy can have it. */
-const parts = textsOf({
+const partNames = textsOf({
   printTitles: ["hàng lặp lại khi in", "rows repeated on each page"],
   printArea: ["vùng in", "a print area"],
   filter: ["bộ lọc", "a filter"],
@@ -130,7 +130,10 @@ export function copySheet(book: Book, sheet: Sheet, name: string): Book {
     key => obstacles[key],
   );
   if (found.length)
-    throw refusal("notCopied", new Intl.ListFormat(language).format(found.map(key => parts[key])));
+    throw refusal(
+      "notCopied",
+      new Intl.ListFormat(language).format(found.map(key => partNames[key])),
+    );
   const copy = { ...sheet, id: crypto.randomUUID(), name, isNew: true };
   return { ...book, sheets: book.sheets.toSpliced(book.sheets.indexOf(sheet) + 1, 0, copy) };
 }

@@ -9,7 +9,7 @@ import { isWholeColumns } from "./ranges.ts";
 
 export const edges = ["borderTop", "borderBottom", "borderLeft", "borderRight"] as const;
 
-const plain: Style = {
+export const plain: Style = {
   bold: false,
   italic: false,
   underline: false,

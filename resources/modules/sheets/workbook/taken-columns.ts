@@ -5,7 +5,7 @@ import { requireConsent } from "./consent.ts";
 import { callsIn } from "./formula-calls.ts";
 import { nameOf, type Part } from "./lists/beside.ts";
 import { listAt } from "./lists/list.ts";
-import { type Line, linesOf, saysWords } from "./lists/list-lines.ts";
+import { type ListLine, linesOf, saysWords } from "./lists/list-lines.ts";
 import type { Book, CellRange, Sheet } from "./model.ts";
 import {
   around,
@@ -28,12 +28,14 @@ export function requireColumnsAlone(
   columns: readonly number[],
   selection: CellRange,
 ): void {
-  const parts = partsIn(book, sheet, columns);
-  const meant = partsMeant(book, sheet, parts, selection);
+  const parts = partsInColumns(book, sheet, columns);
+  const meant = partsMeantInColumns(book, sheet, parts, selection);
   const others = parts.filter(part => !meant.includes(part));
   const names = others.flatMap(({ list, cells }) => nameOf(sheet, cells, list.groups) ?? []);
   if (names.length) requireConsent(book, "takesBelow", names.join(", "));
-  const homes = book.sheets.filter(home => home.id !== sheet.id && worksWith(home, sheet, columns));
+  const homes = book.sheets.filter(
+    home => home.id !== sheet.id && sumsUpColumns(home, sheet, columns),
+  );
   if (homes.length)
     requireConsent(book, "takesFrom", homes.map(({ name }) => `“${name}”`).join(", "));
 }
@@ -45,7 +47,12 @@ const rowsOf = ({ list: { headings, groups } }: Part): CellRange => ({
 const meetsRows = (part: Part, { startRow, endRow }: CellRange) =>
   rowsOf(part).startRow <= endRow && rowsOf(part).endRow >= startRow;
 
-function partsMeant(book: Book, sheet: Sheet, parts: Part[], selection: CellRange): Part[] {
+function partsMeantInColumns(
+  book: Book,
+  sheet: Sheet,
+  parts: Part[],
+  selection: CellRange,
+): Part[] {
   const selected = parts.filter(part => meetsRows(part, selection));
   if (selected.length && !isWholeColumns(selection)) return selected;
   // A title or a total is of a list too. Whoever selects whole columns means the longest one in them.
@@ -56,10 +63,10 @@ function partsMeant(book: Book, sheet: Sheet, parts: Part[], selection: CellRang
     : parts.toSorted((a, b) => heightOf(rowsOf(b)) - heightOf(rowsOf(a))).slice(0, 1);
 }
 
-const isAlone = (line: Line) => line.entries.length === 1 && saysWords(line);
+const isAlone = (line: ListLine) => line.entries.length === 1 && saysWords(line);
 
 /** What stands in some columns: lists with their totals, titles and notes. */
-function partsIn(book: Book, sheet: Sheet, columns: readonly number[]): Part[] {
+function partsInColumns(book: Book, sheet: Sheet, columns: readonly number[]): Part[] {
   const parts: { list: Part["list"]; cells: CellRange }[] = [];
   const lines = linesOf(sheet, { startColumn: 0, endColumn: sheet.extent.columns - 1 });
   for (const column of columns)
@@ -82,7 +89,7 @@ function partsIn(book: Book, sheet: Sheet, columns: readonly number[]): Part[] {
 }
 
 /** Whether a sheet sums up what stands in some columns of another, among others. Lookups find what they need by themselves. */
-function worksWith(home: Sheet, sheet: Sheet, columns: readonly number[]): boolean {
+function sumsUpColumns(home: Sheet, sheet: Sheet, columns: readonly number[]): boolean {
   const known = new Map<string, boolean>();
   // What loses all of its cells is asked about by itself.
   const holdsAny = (range: CellRange) =>

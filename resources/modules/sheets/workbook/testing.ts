@@ -11,19 +11,10 @@ import { loadFormulas } from "./formulas.ts";
 import type { Book, CellPosition, CellRange } from "./model.ts";
 import { parseArea } from "./ranges.ts";
 import { bookOf } from "./sheets.ts";
+import { plain } from "./styles.ts";
 
 export const at = (ref: string) => parseCellRef(ref) as CellPosition;
 export const range = (ref: string) => parseArea(ref)?.range as CellRange;
-
-const plain = {
-  bold: false,
-  italic: false,
-  underline: false,
-  strikethrough: false,
-  wrapText: false,
-  diagonalUp: false,
-  diagonalDown: false,
-};
 
 /** Opens a workbook of these cells over a host that tells them. Column D is bold, and open under protection. */
 export async function openBook(

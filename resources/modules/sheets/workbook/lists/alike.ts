@@ -6,7 +6,14 @@ import {
 } from "../../../../../main/workbook/references/index.ts";
 import { heightOf, widthOf } from "../ranges.ts";
 import { referencesIn } from "../references-in.ts";
-import { type Entry, isEmpty, kindOf, type Line, type Lines, wideMerges } from "./list-lines.ts";
+import {
+  type Entry,
+  isEmpty,
+  kindOf,
+  type Lines,
+  type ListLine,
+  wideMerges,
+} from "./list-lines.ts";
 
 interface Usual {
   readonly kind: "number" | "text" | undefined;
@@ -18,7 +25,7 @@ interface Usual {
 
 /** What the rows of a list have in common. */
 export interface Pattern {
-  readonly rows: readonly Line[];
+  readonly rows: readonly ListLine[];
   readonly columns: ReadonlyMap<number, Usual>;
   /** No row of the list lacks all: its number, maybe a code, and its name. */
   readonly keys: readonly number[];
@@ -34,7 +41,7 @@ interface Marks {
 }
 
 /** A code is what several pupils have. In a column of marks, numbers stand below one, and not only as a total. */
-export function marksIn(rows: readonly Line[]): Marks {
+export function marksIn(rows: readonly ListLine[]): Marks {
   const owners = new Map<unknown, unknown>();
   const codes = new Set<unknown>();
   for (const { entries } of rows) {
@@ -57,7 +64,7 @@ export function marksIn(rows: readonly Line[]): Marks {
 
 const noMarks: Marks = { codes: new Set(), columns: new Set() };
 
-export function patternOf(rows: readonly Line[], marks = noMarks): Pattern {
+export function patternOf(rows: readonly ListLine[], marks = noMarks): Pattern {
   const entries = Map.groupBy(
     rows.flatMap(({ row, entries }) => entries.map(entry => ({ ...entry, row }))),
     ({ column }) => column,
@@ -73,7 +80,7 @@ export function patternOf(rows: readonly Line[], marks = noMarks): Pattern {
     columns.set(column, {
       kind: numeric > others ? "number" : words > numeric ? "text" : undefined,
       share: found.length / rows.length,
-      counts: column === first && countsDown(found),
+      counts: column === first && mostlyCounts(found),
     });
   }
   const always = [...columns].filter(([, { share }]) => share > 0.5).map(([column]) => column);
@@ -89,7 +96,7 @@ export function patternOf(rows: readonly Line[], marks = noMarks): Pattern {
 }
 
 /** Whether most entries of a column are one more than the one above. */
-function countsDown(entries: readonly (Entry & { row: number })[]): boolean {
+function mostlyCounts(entries: readonly (Entry & { row: number })[]): boolean {
   const [first, ...rest] = entries;
   const steps = rest.filter(
     ({ value, row }, i) =>
@@ -100,7 +107,7 @@ function countsDown(entries: readonly (Entry & { row: number })[]): boolean {
 }
 
 /** Whether the number of a row is that of its neighbours, so many rows further. */
-function countsOn({ rows }: Pattern, { row, entries: [own] }: Line): boolean {
+function countsOn({ rows }: Pattern, { row, entries: [own] }: ListLine): boolean {
   const number = Number(own?.value || undefined);
   return rows.some(
     ({ row: other, entries: [entry] }) =>
@@ -111,7 +118,7 @@ function countsOn({ rows }: Pattern, { row, entries: [own] }: Line): boolean {
 }
 
 /** Whether a row may be one of the list, by what stands in its cells. */
-export function isAlike(lines: Lines, pattern: Pattern, line: Line): boolean {
+export function isAlike(lines: Lines, pattern: Pattern, line: ListLine): boolean {
   if (isEmpty(line) || hasOtherMerges(pattern, line)) return false;
   if (line.entries.some(entry => sumsUp(lines, pattern.rows, line, entry))) return false;
   if (!isNamed(pattern, line)) return false;
@@ -139,7 +146,7 @@ export function isAlike(lines: Lines, pattern: Pattern, line: Line): boolean {
 }
 
 /** Her average tells an absent pupil from a heading, and pupils with marks from her. */
-const sharesFormula = ({ rows }: Pattern, { row, entries }: Line) =>
+const sharesFormula = ({ rows }: Pattern, { row, entries }: ListLine) =>
   entries.some(({ column, formula }) =>
     rows.some(other => {
       const model = other.entries.find(entry => entry.column === column)?.formula;
@@ -148,22 +155,22 @@ const sharesFormula = ({ rows }: Pattern, { row, entries }: Line) =>
   );
 
 /** Whether a row has most of what the others have, and nothing of another kind. */
-export const isRegular = (pattern: Pattern, line: Line) =>
+export const isRegular = (pattern: Pattern, line: ListLine) =>
   isFull(pattern, line) &&
   line.entries.every(entry => pattern.columns.get(entry.column)?.kind === kindOf(entry));
 
 /** Whether a row fills most of the columns that the others fill. */
-export function isFull({ columns }: Pattern, { entries }: Line): boolean {
+export function isFull({ columns }: Pattern, { entries }: ListLine): boolean {
   const usual = columns.values().filter(({ share }) => share > 0.5);
   return 2 * entries.length > [...usual].length;
 }
 
 /** No pupil lacks both number and name. */
-export const isNamed = ({ keys }: Pattern, { entries }: Line) =>
+export const isNamed = ({ keys }: Pattern, { entries }: ListLine) =>
   entries.some(({ column }) => keys.includes(column));
 
 /** Whether a row has both its number or day and its name, or two names: "Tổng vệ sinh" of a day is no total. */
-export function isEntry({ keys, columns }: Pattern, { entries }: Line): boolean {
+export function isEntry({ keys, columns }: Pattern, { entries }: ListLine): boolean {
   const found = keys.map(column => entries.find(entry => entry.column === column));
   const [first, second] = found;
   return (
@@ -176,14 +183,14 @@ export function isEntry({ keys, columns }: Pattern, { entries }: Line): boolean 
 }
 
 /** Whether a row has a name alone, where most others have more. */
-export const hasNameAlone = (pattern: Pattern, line: Line) =>
+export const hasNameAlone = (pattern: Pattern, line: ListLine) =>
   line.entries.length === 1 &&
   isNamed(pattern, line) &&
   !isFull(pattern, line) &&
   !(pattern.isNumbered && line.entries[0]?.column === pattern.keys[0]);
 
 /** Whether merged cells cross the columns, as those of titles, notes and groups do. */
-const hasOtherMerges = ({ rows }: Pattern, line: Line) =>
+const hasOtherMerges = ({ rows }: Pattern, line: ListLine) =>
   wideMerges(line).some(
     ({ startColumn, endColumn }) =>
       !rows.some(({ merges }) =>
@@ -192,7 +199,12 @@ const hasOtherMerges = ({ rows }: Pattern, line: Line) =>
   );
 
 /** Whether a cell works on rows that its own is none of, as no cell of its column in the list does. */
-export function sumsUp(lines: Lines, rows: readonly Line[], { row }: Line, entry: Entry): boolean {
+export function sumsUp(
+  lines: Lines,
+  rows: readonly ListLine[],
+  { row }: ListLine,
+  entry: Entry,
+): boolean {
   const { column, formula } = entry;
   if (!formula || !readsSeveral(lines, row, formula)) return false;
   return !rows.some(other => {
@@ -227,7 +239,7 @@ const namesCells =
 const columnLabel = /^[([]?(\d+|[A-Z])[)\].]?(?:\s*=.*)?$/i;
 
 /** Whether a row only numbers the columns, as forms do below their headings: "(1)", "(2)" or "A", "1", "2", "3 = 1 + 2". */
-export function numbersColumns({ entries }: Line, columns?: Pattern["columns"]): boolean {
+export function numbersColumns({ entries }: ListLine, columns?: Pattern["columns"]): boolean {
   const labels = entries.map(({ value, formula }) =>
     formula ? undefined : columnLabel.exec(String(value).trim())?.[1]?.toUpperCase(),
   );
@@ -247,7 +259,7 @@ export function numbersColumns({ entries }: Line, columns?: Pattern["columns"]):
 }
 
 /** Whether days, weeks or years name the columns, behind a word for the rows or nothing. */
-export function countsAcross({ entries, isIndented }: Line, least = 3): boolean {
+export function countsAcross({ entries, isIndented }: ListLine, least = 3): boolean {
   if (!isIndented && !entries.some(entry => kindOf(entry) === "text")) return false;
   const found = entries.flatMap(({ value, formula }) =>
     typeof value === "number" && !formula ? value : [],

@@ -5,7 +5,7 @@ import { requireConsent } from "../consent.ts";
 import type { Book, CellRange, Sheet } from "../model.ts";
 import { heightOf, isWholeRows, numbers, placesIn, rangeBetween, widthOf } from "../ranges.ts";
 import { referencesTo } from "../references-in.ts";
-import { readsOf } from "../rows-read.ts";
+import { rowReadsOf } from "../rows-read.ts";
 import { sumsUp } from "./alike.ts";
 import { type List, listAt } from "./list.ts";
 import { type Entry, kindOf, type Lines, linesOf } from "./list-lines.ts";
@@ -29,17 +29,17 @@ export function requireRowsAlone(
   selection: CellRange,
   question: "takesBeside" | "movesBeside" = "takesBeside",
 ): void {
-  const parts = partsIn(book, sheet, rows);
-  const meant = partsMeant(book, sheet, parts, selection);
+  const parts = partsInRows(book, sheet, rows);
+  const meant = partsMeantInRows(book, sheet, parts, selection);
   const lines = linesOf(sheet, { startColumn: 0, endColumn: sheet.extent.columns - 1 });
   const others = parts.filter(
-    part => !meant.includes(part) && !meant.some(({ list }) => goesOn(lines, list, part)),
+    part => !meant.includes(part) && !meant.some(({ list }) => tellsMore(lines, list, part)),
   );
   const names = others.flatMap(({ cells }) => nameOf(sheet, cells) ?? []);
   if (names.length) requireConsent(book, question, names.join(", "));
 }
 
-function partsMeant(book: Book, sheet: Sheet, parts: Part[], selection: CellRange): Part[] {
+function partsMeantInRows(book: Book, sheet: Sheet, parts: Part[], selection: CellRange): Part[] {
   // Whoever selects whole rows means the longest list in them.
   const longest = (a: Part, b: Part) => heightOf(b.list.groups) - heightOf(a.list.groups);
   if (isWholeRows(selection)) return parts.toSorted(longest).slice(0, 1);
@@ -57,7 +57,7 @@ function partsMeant(book: Book, sheet: Sheet, parts: Part[], selection: CellRang
 }
 
 /** The lists that have something in some rows. A remark on one pupil is none. */
-function partsIn(book: Book, sheet: Sheet, rows: readonly number[]): Part[] {
+function partsInRows(book: Book, sheet: Sheet, rows: readonly number[]): Part[] {
   const parts: { list: List; cells: CellRange }[] = [];
   for (const row of rows)
     for (let column = 0; column < sheet.extent.columns; column++) {
@@ -84,7 +84,7 @@ function partsIn(book: Book, sheet: Sheet, rows: readonly number[]): Part[] {
 }
 
 /** Whether a part only tells more of the pupils of a list: it has as many rows, or reads theirs. */
-function goesOn(lines: Lines, { groups, names }: List, { list, cells }: Part): boolean {
+function tellsMore(lines: Lines, { groups, names }: List, { list, cells }: Part): boolean {
   const { sheet } = lines;
   const entriesIn = (row: number, { startColumn, endColumn }: CellRange) =>
     lines.at(row).entries.filter(({ column }) => column >= startColumn && column <= endColumn);
@@ -95,7 +95,7 @@ function goesOn(lines: Lines, { groups, names }: List, { list, cells }: Part): b
   );
   if (isStatistic) return false;
   const readsIts = (row: number, { formula = "" }: Entry) =>
-    readsOf(formula, sheet, sheet).some(
+    rowReadsOf(formula, sheet, sheet).some(
       ({ row: { index }, columns }) =>
         index === row &&
         Number.parseInt(columns, 10) >= groups.startColumn &&

@@ -11,7 +11,7 @@ import {
   sheetNamed,
 } from "../model.ts";
 import { heightOf, numbers, parseArea, startOf } from "../ranges.ts";
-import { readsOf } from "../rows-read.ts";
+import { rowReadsOf } from "../rows-read.ts";
 import { isRunningNumber } from "./list.ts";
 
 export interface Found extends CellPosition {
@@ -97,7 +97,7 @@ export function finderIn(book: Book, sheet: Sheet) {
     };
     const found = lookedUp();
     if (found) return found;
-    const reads = readsOf(formula, home, sheet);
+    const reads = rowReadsOf(formula, home, sheet);
     // Beside a pupil's own mark, a formula may read the weights of all.
     const own = reads.filter(({ row }) => !row.fixed);
     const [first, ...others] = own.length ? own : reads;

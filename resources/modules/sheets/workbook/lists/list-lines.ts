@@ -3,13 +3,15 @@ import { rowOf } from "../cells.ts";
 import { type CellRange, type CellValue, layoutOf, type Row, type Sheet } from "../model.ts";
 import { heightOf, numbers, widthOf } from "../ranges.ts";
 
+export type Columns = Pick<CellRange, "startColumn" | "endColumn">;
+
 export interface Entry {
   readonly column: number;
   readonly value: CellValue;
   readonly formula?: string | undefined;
 }
 
-export interface Line {
+export interface ListLine {
   readonly row: number;
   readonly entries: readonly Entry[];
   /** Nothing stands in its first column. */
@@ -20,23 +22,23 @@ export interface Line {
 
 export interface Lines {
   readonly sheet: Sheet;
-  readonly columns: Pick<CellRange, "startColumn" | "endColumn">;
-  readonly at: (row: number) => Line;
+  readonly columns: Columns;
+  readonly at: (row: number) => ListLine;
 }
 
-export function linesOf(sheet: Sheet, { startColumn, endColumn }: Lines["columns"]): Lines {
+export function linesOf(sheet: Sheet, { startColumn, endColumn }: Columns): Lines {
   const crossing = new Map<number, CellRange[]>();
   for (const merge of layoutOf(sheet).merges) {
     if (merge.startColumn > endColumn || merge.endColumn < startColumn) continue;
     for (const row of numbers(merge.startRow, Math.min(merge.endRow, sheet.extent.rows)))
       crossing.set(row, [...(crossing.get(row) ?? []), merge]);
   }
-  const read = (row: number): Line => {
+  const read = (row: number): ListLine => {
     const entries = row < 0 ? [] : entriesOf(rowOf(sheet, row), startColumn, endColumn);
     const isIndented = entries[0]?.column !== startColumn;
     return { row, entries, isIndented, merges: crossing.get(row) ?? [] };
   };
-  const known = new Map<number, Line>();
+  const known = new Map<number, ListLine>();
   const at = (row: number) => {
     const line = known.get(row) ?? read(row);
     known.set(row, line);
@@ -63,12 +65,12 @@ function entriesOf(cells: Row, startColumn: number, endColumn: number): readonly
   return entries;
 }
 
-export const isEmpty = ({ entries }: Line) => entries.length === 0;
+export const isEmpty = ({ entries }: ListLine) => entries.length === 0;
 
 /** Merged cells over several columns: a title, the name of a group, a note. */
-export const wideMerges = ({ merges }: Line) => merges.filter(merge => widthOf(merge) > 1);
+export const wideMerges = ({ merges }: ListLine) => merges.filter(merge => widthOf(merge) > 1);
 /** Merged cells over several rows: the headings beside those of a group. */
-export const tallMerges = ({ merges }: Line) => merges.filter(merge => heightOf(merge) > 1);
+export const tallMerges = ({ merges }: ListLine) => merges.filter(merge => heightOf(merge) > 1);
 
 /** A formula may have no result yet, or tell that there is nothing to work out. */
 export function kindOf({ value, formula }: Entry): "number" | "text" | undefined {
@@ -79,7 +81,7 @@ export function kindOf({ value, formula }: Entry): "number" | "text" | undefined
 }
 
 /** Whether a row says only words, as headings, titles and notes do. */
-export const saysWords = ({ entries }: Line) =>
+export const saysWords = ({ entries }: ListLine) =>
   entries.every(entry => !entry.formula && kindOf(entry) === "text");
 
 /** Whether a row was put in since the file was opened or saved. */

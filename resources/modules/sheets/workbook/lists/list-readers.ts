@@ -5,11 +5,10 @@ import { formulaCells, isFilled } from "../cells.ts";
 import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet } from "../model.ts";
 import { heightOf, isWholeColumns, numbers, parseArea, widthOf } from "../ranges.ts";
 import { referencesIn, referencesTo } from "../references-in.ts";
-
-type Columns = Pick<CellRange, "startColumn" | "endColumn">;
+import type { Columns } from "./list-lines.ts";
 
 /** Rows that are read as one list. */
-export interface Read extends Span {
+export interface ReadList extends Span {
   /** By formulas, names or charts: limits and colours may reach further down than the list. */
   readonly isExact?: boolean;
 }
@@ -35,7 +34,10 @@ export const readersIn = (book: Book, sheet: Sheet): Readers => ({
   fixed: fixedReaders(book, sheet),
 });
 
-const known = new WeakMap<Sheet, { version: number; readers: Map<string, readonly Reader[]> }>();
+const knownReaders = new WeakMap<
+  Sheet,
+  { version: number; readers: Map<string, readonly Reader[]> }
+>();
 
 /** The rows around one that most of what reads it reads as one list; nothing where each reads others. */
 export function rowsReadWith(
@@ -43,8 +45,8 @@ export function rowsReadWith(
   sheet: Sheet,
   row: number,
   columns: Columns,
-): Read | undefined {
-  const votes = new Map<string, Read & { count: number }>();
+): ReadList | undefined {
+  const votes = new Map<string, ReadList & { count: number }>();
   let total = 0;
   for (const reader of readersOf(book, sheet)) {
     if (!covers(reader, row, columns)) continue;
@@ -150,17 +152,17 @@ function readersOf(book: Book, { name }: Sheet): Reader[] {
     const isMeant = area && isSameSheet(area.sheetName ?? "", name) && !isWholeColumns(area.range);
     return isMeant ? [{ ...area.range, count: 1, isExact: true, counts: false }] : [];
   });
-  return named.concat(book.sheets.flatMap(home => readsOf(home, name)));
+  return named.concat(book.sheets.flatMap(home => readersFrom(home, name)));
 }
 
 /** What a sheet reads of another, or of itself. */
-function readsOf(home: Sheet, name: string): readonly Reader[] {
+function readersFrom(home: Sheet, name: string): readonly Reader[] {
   const { version } = home.file;
-  const before = known.get(home);
+  const before = knownReaders.get(home);
   const now = before?.version === version ? before : { version, readers: new Map() };
   const found = now.readers.get(name) ?? gather(home, name);
   now.readers.set(name, found);
-  known.set(home, now);
+  knownReaders.set(home, now);
   return found;
 }
 

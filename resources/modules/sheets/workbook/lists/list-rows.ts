@@ -17,8 +17,8 @@ import {
   patternOf,
   sumsUp,
 } from "./alike.ts";
-import { isEmpty, kindOf, type Line, type Lines, saysWords, tallMerges } from "./list-lines.ts";
-import { covers, type FixedReader, type Read, type Readers } from "./list-readers.ts";
+import { isEmpty, kindOf, type Lines, type ListLine, saysWords, tallMerges } from "./list-lines.ts";
+import { covers, type FixedReader, type Readers, type ReadList } from "./list-readers.ts";
 import { closesList, labelOf, saysGender, saysGroup, saysTotal, Tally } from "./list-words.ts";
 
 export interface Rows extends Span {
@@ -41,7 +41,7 @@ const MOST_TITLES = 6;
 export interface Place {
   readonly lines: Lines;
   /** The rows that most formulas read as one list. */
-  readonly read?: Read | undefined;
+  readonly read?: ReadList | undefined;
   readonly readers?: Readers;
 }
 
@@ -64,7 +64,7 @@ export function listRows(place: Place, row: number): Rows {
 }
 
 /** The list of a row that has more than words, if it is one of its pupils. */
-function pupilsAround(place: Place, line: Line): (Rows & { pattern: Pattern }) | undefined {
+function pupilsAround(place: Place, line: ListLine): (Rows & { pattern: Pattern }) | undefined {
   if (!mayBePupil(line) || readerOf(place, line) || isTotalOfOthers(place.lines, line))
     return undefined;
   const found = rowsAround(place, line.row);
@@ -92,11 +92,12 @@ function isFact(lines: Lines, { end, names }: Omit<Rows, "all">): boolean {
   return isHeadings(below) && !isNextClass;
 }
 
-const mayBePupil = (line: Line) => !saysWords(line) && !countsAcross(line) && !numbersColumns(line);
-const isHeadings = (line: Line) => line.entries.length > 1 && !mayBePupil(line);
+const mayBePupil = (line: ListLine) =>
+  !saysWords(line) && !countsAcross(line) && !numbersColumns(line);
+const isHeadings = (line: ListLine) => line.entries.length > 1 && !mayBePupil(line);
 
 /** Whether a row works on the rows of others, as neither of those beside it does. */
-function isTotalOfOthers(lines: Lines, own: Line): boolean {
+function isTotalOfOthers(lines: Lines, own: ListLine): boolean {
   const next = [own.row - 1, own.row + 1].map(lines.at);
   return own.entries.some(entry => sumsUp(lines, next, own, entry));
 }
@@ -105,7 +106,7 @@ function isTotalOfOthers(lines: Lines, own: Line): boolean {
  * One of the pupils, where most of them work with this row at a fixed place: it has their weights, prices or answers. The
  * first pupil has the same formula as those who compare themselves with her.
  */
-function readerOf({ lines, read, readers: all }: Place, line: Line): FixedReader | undefined {
+function readerOf({ lines, read, readers: all }: Place, line: ListLine): FixedReader | undefined {
   const { startColumn, endColumn } = lines.columns;
   const readers = (all?.fixed.get(line.row) ?? []).filter(
     ({ column, reads }) =>
@@ -129,14 +130,15 @@ function readerOf({ lines, read, readers: all }: Place, line: Line): FixedReader
   return found.length > 1 && 2 * found.length > others.length ? reader : undefined;
 }
 
-function hasFormulaOf(lines: Lines, line: Line, { row, column }: CellPosition): boolean {
-  const formulaIn = ({ entries }: Line) => entries.find(entry => entry.column === column)?.formula;
+function hasFormulaOf(lines: Lines, line: ListLine, { row, column }: CellPosition): boolean {
+  const formulaIn = ({ entries }: ListLine) =>
+    entries.find(entry => entry.column === column)?.formula;
   const [own, model] = [formulaIn(line), formulaIn(lines.at(row))];
   return !!own && !!model && translateFormula(model, line.row - row, 0) === own;
 }
 
 /** The rows with content on one side of a row, up to an empty one. Formulas may read across those. */
-function* linesFrom({ lines, read }: Place, from: number, by: 1 | -1): Generator<Line> {
+function* linesFrom({ lines, read }: Place, from: number, by: 1 | -1): Generator<ListLine> {
   for (let row = from + by; row >= 0; row += by) {
     const line = lines.at(row);
     if (!isEmpty(line)) yield line;
@@ -144,7 +146,7 @@ function* linesFrom({ lines, read }: Place, from: number, by: 1 | -1): Generator
   }
 }
 
-const nextTo = (place: Place, row: number, by: 1 | -1): Line | undefined =>
+const nextTo = (place: Place, row: number, by: 1 | -1): ListLine | undefined =>
   linesFrom(place, row, by).next().value ?? undefined;
 
 function rowsAround(place: Place, row: number): Rows & { readonly pattern: Pattern } {
@@ -182,7 +184,7 @@ function nextClassAfter({ lines }: Place, pattern: Pattern, names?: number) {
       .filter(({ share }) => share > 0.5)
       .take(2)
       .toArray().length > 1;
-  return (line: Line) =>
+  return (line: ListLine) =>
     repeats(own, line) ||
     (hasMore && line.entries.length === 1 && repeats(own, lines.at(line.row + 1)));
 }
@@ -190,7 +192,7 @@ function nextClassAfter({ lines }: Place, pattern: Pattern, names?: number) {
 /** What the rows around one have in common with it. */
 function patternAround(place: Place, row: number): Pattern {
   const own = place.lines.at(row);
-  const isPupil = (line: Line) => !readerOf(place, line);
+  const isPupil = (line: ListLine) => !readerOf(place, line);
   const near = [
     ...linesFrom(place, row, -1).take(MOST_COMPARED).filter(isPupil),
     own,
@@ -205,7 +207,7 @@ function patternAround(place: Place, row: number): Pattern {
   const found = alike(alike(patternOf([own], marks)));
   // Names of groups and notes may be as many as the pupils.
   const first = Math.min(...found.columns.keys());
-  const hasNumber = ({ entries }: Line) => entries.length > 1 || entries[0]?.column === first;
+  const hasNumber = ({ entries }: ListLine) => entries.length > 1 || entries[0]?.column === first;
   return found.columns.get(first)?.counts
     ? patternOf(
         found.rows.filter(line => line === own || hasNumber(line)),
@@ -214,7 +216,7 @@ function patternAround(place: Place, row: number): Pattern {
     : found;
 }
 
-const isOneOf = (lines: Lines, pattern: Pattern, line: Line) =>
+const isOneOf = (lines: Lines, pattern: Pattern, line: ListLine) =>
   isAlike(lines, pattern, line) && !numbersColumns(line, pattern.columns);
 
 function firstRow(place: Place, pattern: Pattern, row: number): number {
@@ -236,7 +238,7 @@ function firstRow(place: Place, pattern: Pattern, row: number): number {
 }
 
 /** A pupil without marks has words there, as headings have; formulas that read her as one of the list tell. */
-function mayBeAbsent({ read }: Place, pattern: Pattern, line: Line): boolean {
+function mayBeAbsent({ read }: Place, pattern: Pattern, line: ListLine): boolean {
   const isRead = !!read?.isExact && line.row >= read.start && line.row <= read.end;
   const isWords = isNamed(pattern, line) && !line.merges.length && saysWords(line);
   return isWords && (isRead || hasOnlyCodes(pattern, line));
@@ -246,10 +248,10 @@ function mayBeAbsent({ read }: Place, pattern: Pattern, line: Line): boolean {
  * Whether words among the names are the name of a group, or a note: they lack the number and the marks that the others
  * have. So does who is new, whom something counts. `by`: where the list may go on.
  */
-function isApart(place: Place, pattern: Pattern, line: Line, by: 1 | -1): boolean {
+function isApart(place: Place, pattern: Pattern, line: ListLine, by: 1 | -1): boolean {
   if (!saysWords(line)) return false;
   // A list may be one of groups.
-  const isGroup = (other: Line) => other.entries.length > 1 && saysGroup(other);
+  const isGroup = (other: ListLine) => other.entries.length > 1 && saysGroup(other);
   if (saysGroup(line) && line.entries.length === 1 && pattern.columns.size > 1)
     return !pattern.rows.some(isGroup);
   // Without numbers, whoever has no mark yet looks the same.
@@ -264,8 +266,8 @@ function isApart(place: Place, pattern: Pattern, line: Line, by: 1 | -1): boolea
   return !isRead && !reading?.some(one => covers(one, line.row - by, lines.columns));
 }
 
-function hasOnlyCodes(pattern: Pattern, line: Line): boolean {
-  const isCode = ({ column, value }: Line["entries"][number]) => {
+function hasOnlyCodes(pattern: Pattern, line: ListLine): boolean {
+  const isCode = ({ column, value }: ListLine["entries"][number]) => {
     const usual = pattern.columns.get(column);
     return usual?.kind !== "number" || (!usual.counts && String(value).length < 6);
   };
@@ -273,7 +275,7 @@ function hasOnlyCodes(pattern: Pattern, line: Line): boolean {
 }
 
 /** Whether a row with codes for marks is no heading: the names of its columns stand above it. */
-function isBelowNames(place: Place, pattern: Pattern, line: Line): boolean {
+function isBelowNames(place: Place, pattern: Pattern, line: ListLine): boolean {
   for (const above of linesFrom(place, line.row, -1)) {
     if (numbersColumns(above, pattern.columns)) continue;
     const named = new Set(above.entries.map(({ column }) => column));
@@ -288,13 +290,13 @@ function lastRow(
   place: Place,
   pattern: Pattern,
   { start, end }: Span,
-  isNextClass: (line: Line) => boolean,
+  isNextClass: (line: ListLine) => boolean,
 ): number {
   const above = new Tally(numbers(start, end).map(place.lines.at));
   // What stands below a single row may be the headings of which that is a fact.
   const isSure = pattern.rows.length > 1 || !!place.read?.isExact;
   let last = end;
-  const closing: Line[] = [];
+  const closing: ListLine[] = [];
   for (const line of linesFrom(place, end, 1)) {
     const isOneMore =
       !isApart(place, pattern, line, 1) &&
@@ -311,7 +313,7 @@ function lastRow(
   return last;
 }
 
-function repeats(names: Line, line: Line): boolean {
+function repeats(names: ListLine, line: ListLine): boolean {
   const same = line.entries.filter(({ column, value }) =>
     names.entries.some(name => name.column === column && String(name.value) === String(value)),
   );
@@ -326,7 +328,7 @@ function withoutHeading(place: Place, pattern: Pattern, { start, end }: Span) {
   if (!second || (second.row > end && !isAlike(place.lines, pattern, second)))
     return { start, headings: undefined };
   const first = place.lines.at(start);
-  const next = (line: Line) => ({
+  const next = (line: ListLine) => ({
     start: nextTo(place, line.row, 1)?.row ?? end,
     headings: line.row,
   });
@@ -372,7 +374,7 @@ function headingsAbove(place: Place, pattern: Pattern, start: number): number | 
 }
 
 /** "Tổ 1" stands alone where others have their number or name, "II | Chi" has a number of another kind. */
-function isGroupName(pattern: Pattern, line: Line): boolean {
+function isGroupName(pattern: Pattern, line: ListLine): boolean {
   const [number, , more] = line.entries;
   const isSection = !more && /^(?:[IVX]+|[A-H])[.)]?$/.test(String(number?.value).trim());
   return (line.entries.length === 1 || isSection) && saysWords(line) && isNamed(pattern, line);
@@ -383,16 +385,16 @@ function headingsOfGroups(place: Place, pattern: Pattern, start: number): number
   for (const line of linesFrom(place, start, -1)) {
     const headings = headingsAbove(place, pattern, line.row + 1);
     if (headings !== undefined) return headings;
-    if (!isFullRow(place, pattern, line) && !parts(place, pattern, line)) return undefined;
+    if (!isFullRow(place, pattern, line) && !partsGroups(place, pattern, line)) return undefined;
   }
   return undefined;
 }
 
 /** What stands between the groups of a list: names, and subtotals. */
-const parts = ({ lines }: Place, pattern: Pattern, line: Line) =>
+const partsGroups = ({ lines }: Place, pattern: Pattern, line: ListLine) =>
   isGroupName(pattern, line) || isTotalOfOthers(lines, line) || saysTotal(pattern, line);
 
-function isFullRow({ lines }: Place, pattern: Pattern, line: Line): boolean {
+function isFullRow({ lines }: Place, pattern: Pattern, line: ListLine): boolean {
   return isOneOf(lines, pattern, line) && isFull(pattern, line);
 }
 
@@ -400,7 +402,7 @@ function allGroups(
   place: Place,
   pattern: Pattern,
   group: Span,
-  isNextClass: (line: Line) => boolean,
+  isNextClass: (line: ListLine) => boolean,
 ): Pick<Rows, "all" | "subtotal"> {
   const totals: number[] = [];
   let { start, end } = group;
@@ -408,7 +410,7 @@ function allGroups(
     if (readerOf(place, line)) break;
     const isOneMore = isFullRow(place, pattern, line) && !isNextClass(line);
     if (isOneMore && !saysTotal(pattern, line)) start = line.row;
-    else if (!parts(place, pattern, line)) break;
+    else if (!partsGroups(place, pattern, line)) break;
     else if (!saysWords(line)) totals.push(line.row);
   }
   const above = new Tally(numbers(group.start, group.end).map(place.lines.at));
@@ -416,7 +418,7 @@ function allGroups(
     if (isNextClass(line) || readerOf(place, line)) break;
     const isTotal = closesList(pattern, above, line);
     if (isFullRow(place, pattern, line) && !isTotal) end = line.row;
-    else if (!parts(place, pattern, line) && !isTotal) break;
+    else if (!partsGroups(place, pattern, line) && !isTotal) break;
     else if (!saysWords(line)) totals.push(line.row);
   }
   const subtotals = totals.filter(row => row > start && row < end).sort((a, b) => a - b);

@@ -1,6 +1,6 @@
 /** The last rows below a list look like pupils to whoever sees only kinds of values: their words and sums tell. */
 import { isEntry, type Pattern } from "./alike.ts";
-import { type Entry, kindOf, type Line, saysWords } from "./list-lines.ts";
+import { type Entry, kindOf, type ListLine, saysWords } from "./list-lines.ts";
 
 const totals =
   /^(?:cộng(?!\p{L}| tác| đồng| ho[àa])|(?:total|sum|subtotal|grand total|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung|môn|(?:toàn )?(?:khối|trường))|năm (?:học )?trước|điểm (?:chuẩn|sàn)|last year|previous year|pass mark)\s*:?$|(?:tổng|sĩ số|số (?:em|hs|học sinh|lượng))(?!\p{L}))/iu;
@@ -22,29 +22,29 @@ const notes =
   /^(?:ghi chú|chú thích|lưu ý|người (?:lập|ghi|duyệt)|giáo viên|gvcn|gvbm|ttcm|tổ trưởng|xác nhận|danh sách|hiệu trưởng|kế toán|thủ quỹ|notes?|prepared by|signed|signature)(?!\p{L})|(?<!\p{L})ngày .*tháng .*năm/iu;
 
 /** What a row calls itself. */
-export const labelOf = ({ entries }: Line) =>
+export const labelOf = ({ entries }: ListLine) =>
   String(entries.find(entry => kindOf(entry) === "text")?.value ?? "")
     .normalize()
     .trim();
 
 /** Whether a row calls itself a group of pupils. */
-export const saysGroup = (line: Line) => groups.test(labelOf(line));
+export const saysGroup = (line: ListLine) => groups.test(labelOf(line));
 /** The same of "Nam" and "Nữ": a pupil may be called Nam. */
-export const saysGender = (line: Line) => genders.test(labelOf(line));
+export const saysGender = (line: ListLine) => genders.test(labelOf(line));
 
 /** What the numbers of the rows so far amount to, by column. */
 export class Tally {
-  readonly first: Line | undefined;
+  readonly first: ListLine | undefined;
   readonly #columns = new Map<number, { sum: number; count: number; max: number; min: number }>();
 
-  constructor(lines: Iterable<Line>) {
+  constructor(lines: Iterable<ListLine>) {
     for (const line of lines) {
       this.first ??= line;
       this.add(line);
     }
   }
 
-  add({ entries }: Line): void {
+  add({ entries }: ListLine): void {
     for (const { column, value } of entries) {
       if (typeof value !== "number") continue;
       const { sum, count, max, min } = this.#columns.get(column) ?? nothing;
@@ -80,7 +80,7 @@ const nothing = {
 };
 
 /** Whether a row right below a list tells of the list, or of nobody, if no more rows of the list follow. */
-export function closesList(pattern: Pattern, above: Tally, line: Line): boolean {
+export function closesList(pattern: Pattern, above: Tally, line: ListLine): boolean {
   // "Người lập | Hiệu trưởng"
   if (line.entries.every(({ value }) => notes.test(String(value ?? "").trim()))) return true;
   const isCounted = (entry: Entry) =>
@@ -106,5 +106,5 @@ export function closesList(pattern: Pattern, above: Tally, line: Line): boolean 
 }
 
 /** Whether a row of a list calls itself a total. */
-export const saysTotal = (pattern: Pattern, line: Line) =>
+export const saysTotal = (pattern: Pattern, line: ListLine) =>
   totals.test(labelOf(line)) && !isEntry(pattern, line);

@@ -30,11 +30,9 @@ import {
   startOf,
   widthOf,
 } from "../ranges.ts";
-import { type Lines, linesOf } from "./list-lines.ts";
+import { type Columns, type Lines, linesOf } from "./list-lines.ts";
 import { readersIn, rowsReadWith } from "./list-readers.ts";
 import { listRows } from "./list-rows.ts";
-
-type Columns = Pick<CellRange, "startColumn" | "endColumn">;
 
 export interface List {
   /** The last row of its headings; absent where the list begins with its first pupil. */
@@ -119,7 +117,7 @@ function listOfFilter(book: Book, sheet: Sheet, row: number, range: CellRange): 
 
 function listOfCell(book: Book, sheet: Sheet, place: CellPosition): List {
   const readers = readersIn(book, sheet);
-  let columns: Columns = blockOf(sheet, place);
+  let columns: Columns = blockHolding(sheet, place);
   for (;;) {
     const read = rowsReadWith(book, sheet, place.row, columns);
     const lines = linesOf(sheet, columns);
@@ -139,7 +137,7 @@ const isSame = (one: Columns, other: Columns) =>
   one.startColumn === other.startColumn && one.endColumn === other.endColumn;
 
 /** What stands together with a cell: a remark behind empty columns belongs to the block that its row or its heading is in. */
-function blockOf(sheet: Sheet, place: CellPosition): CellRange {
+function blockHolding(sheet: Sheet, place: CellPosition): CellRange {
   const next = (by: Partial<CellPosition>) => {
     let [row, column] = [place.row, place.column];
     do {

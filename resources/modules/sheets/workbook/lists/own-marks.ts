@@ -7,13 +7,13 @@ import { cellAt, changedFormulas, valueAt, withCells } from "../cells.ts";
 import { requireConsent } from "../consent.ts";
 import { type Book, type CellRange, layoutOf, type Sheet, withSheet } from "../model.ts";
 import { numbers, rangeBetween } from "../ranges.ts";
-import { readingRows, readsOf } from "../rows-read.ts";
+import { readingRows, rowReadsOf } from "../rows-read.ts";
 import { requireWritable } from "../writing.ts";
 import { listAt, runningColumns } from "./list.ts";
 import { keysOf, type RowMoves, withRowsMoved } from "./row-moves.ts";
 import { isIn, type Moved, type Showing, sheetIn, showingsOf } from "./showings.ts";
 
-interface Lines {
+interface LinesAfter {
   readonly moves: RowMoves;
   /** Those that would show another pupil. */
   readonly rows: readonly number[];
@@ -69,7 +69,7 @@ function linesAfter(
   { home, cells }: Showing,
   now: Showing["cells"],
   moved: Moved,
-): Lines | undefined {
+): LinesAfter | undefined {
   const shown = new Map(now.map(({ place, found }) => [`${place.row}:${place.column}`, found.row]));
   const all = cells.flatMap(({ place, found }) => {
     const at = home.id === id ? moved(place) : place;
@@ -109,7 +109,7 @@ function withMarksMoved(
   book: Book,
   { home, columns, cells }: Showing,
   now: Showing["cells"],
-  { moves, rows: leaving, isWhole }: Lines,
+  { moves, rows: leaving, isWhole }: LinesAfter,
   along: readonly string[],
 ): Book | undefined {
   const sheet = sheetIn(book, home.id);
@@ -126,7 +126,7 @@ function withMarksMoved(
   const others = book.sheets.filter(({ id }) => id !== home.id && !along.includes(id));
   const readsOthers = (formula: string) =>
     formula.includes("!") &&
-    others.some(other => readsOf(formula, sheet, other).some(({ row }) => !row.fixed));
+    others.some(other => rowReadsOf(formula, sheet, other).some(({ row }) => !row.fixed));
   const names = new Set(cells.map(({ place }) => place.column));
   const all = [...new Set(cells.map(({ place }) => place.row))];
   const findsNext = (column: number) => {

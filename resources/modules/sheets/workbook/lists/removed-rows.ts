@@ -5,7 +5,7 @@ import { cellAt, holding, mapCells, valueAt } from "../cells.ts";
 import type { CellPosition, Content, Sheet } from "../model.ts";
 import { numbers, rangeAt } from "../ranges.ts";
 import { referencesIn } from "../references-in.ts";
-import { readingRows, readsOf } from "../rows-read.ts";
+import { readingRows, rowReadsOf } from "../rows-read.ts";
 import { isRunningNumber } from "./list.ts";
 
 /** Rows that are deleted together, by their places before that. */
@@ -51,7 +51,7 @@ export const isOneColumn = (sheet: Sheet, column: number, { start, end }: Span) 
 
 /** Whether a cell reads the one right above it, and no other of its column. */
 export function goesOn(sheet: Sheet, row: number, column: number): boolean {
-  const own = readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).filter(
+  const own = rowReadsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).filter(
     read => !read.row.fixed && read.columns === `${column}`,
   );
   return own.length > 0 && own.every(read => read.row.index === row - 1);
@@ -67,7 +67,7 @@ export function isOfItsRow(sheet: Sheet, { row, column }: CellPosition): boolean
   const isNumber =
     isRunningNumber(sheet, { row, column }) &&
     Number(valueAt(sheet, { row: first, column })) <= first + 1;
-  const reads = readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet);
+  const reads = rowReadsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet);
   return first < row && !isNumber && reads.every(read => read.row.index === row - 1);
 }
 
@@ -87,7 +87,7 @@ function beginningLike(
     return value === 1 && !referencesIn(formula).length ? begins : undefined;
   /** The amounts of its own row. */
   const amounts = (row: number) =>
-    readsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet)
+    rowReadsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet)
       .filter(read => read.row.index === row)
       .map(({ columns }) => columns);
   if (!amounts(first).some(columns => amounts(next).includes(columns))) return undefined;

@@ -3,7 +3,7 @@ import { translateFormula } from "../../../../../main/workbook/references/index.
 import { cellAt, cellOrBlank, holding, isFilled, type PlacedCell, withCells } from "../cells.ts";
 import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "../model.ts";
 import { contains, numbers, rangeBetween } from "../ranges.ts";
-import { readingRows, readsOf } from "../rows-read.ts";
+import { readingRows, rowReadsOf } from "../rows-read.ts";
 import { hasNextNumber, isNew, isTotal, type Typed } from "./joining-rows.ts";
 import { listAt } from "./list.ts";
 import { covers, readersIn } from "./list-readers.ts";
@@ -75,7 +75,7 @@ export function withRowFormulas(book: Book, typed: Typed, joining: readonly Join
 
 /** The columns of its own row that a formula reads. */
 const columnsRead = (sheet: Sheet, formula: string, row: number) =>
-  readsOf(formula, sheet, sheet)
+  rowReadsOf(formula, sheet, sheet)
     .filter(read => read.row.index === row)
     .flatMap(({ columns }) => {
       const [start = 0, end = start] = columns.split(":").map(Number);

@@ -45,7 +45,7 @@ export function withRowsMoved(
     const formula = source.formula && formulaMoved(source.formula, sheet, row - from);
     return inFormatWithinBorders(book, holding(old, { ...source, formula }), source);
   });
-  return withAnnotationsMoved(moved, range, moves);
+  return withAnnotationsFollowing(moved, range, moves);
 }
 
 const looksUp = /\b(?:INDEX|[HVX]?LOOKUP|CHOOSE|OFFSET|INDIRECT)\(/i;
@@ -73,7 +73,7 @@ function formulaMoved(formula: string, home: Sheet, down: number): string {
   );
 }
 
-function withAnnotationsMoved(sheet: Sheet, range: CellRange, moves: RowMoves): Sheet {
+function withAnnotationsFollowing(sheet: Sheet, range: CellRange, moves: RowMoves): Sheet {
   const { notes, links } = layoutOf(sheet);
   const isMoved = (place: CellPosition) => contains(range, place) && moves.has(place.row);
   const follow = <T extends CellPosition>(entry: T): T[] => {

@@ -21,7 +21,7 @@ import {
   withSheet,
 } from "../model.ts";
 import { numbers } from "../ranges.ts";
-import { readingRows, readsOf } from "../rows-read.ts";
+import { readingRows, rowReadsOf } from "../rows-read.ts";
 import { isRunningNumber, runningColumns } from "./list.ts";
 import { columnsGoingOn } from "./new-entries.ts";
 import { areAlike, formulaAt, isOneColumn } from "./removed-rows.ts";
@@ -35,7 +35,7 @@ export function withoutOpening(sheet: Sheet, rows: CellRange): CellRange {
     typeof valueAt(sheet, { row, column }) === "number";
   const opens = (column: number) => {
     // What the balance of the next row adds up: an entry would have some of that too.
-    const added = readsOf(formulaAt(sheet, first + 1, column) ?? "", sheet, sheet)
+    const added = rowReadsOf(formulaAt(sheet, first + 1, column) ?? "", sheet, sheet)
       .filter(({ row }) => row.index === first + 1)
       .map(({ columns }) => Number.parseInt(columns, 10));
     return (
