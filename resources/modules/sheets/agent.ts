@@ -19,13 +19,12 @@ import type { Book, Cell, CellPosition, Sheet } from "./workbook/model.ts";
 import { absoluteRef, heightOf, rangeAt, startOf, widthOf } from "./workbook/ranges.ts";
 import { addSheet } from "./workbook/sheets.ts";
 import { formatCells, styleOf } from "./workbook/styles.ts";
+import { inFontOfToday, typedCell } from "./workbook/typed-cell.ts";
 import {
-  inFontOfToday,
   obstaclesIn,
   requireUnprotected,
   requireValid,
   requireWritable,
-  typedCell,
 } from "./workbook/writing.ts";
 
 const MOST_READ = 2000;

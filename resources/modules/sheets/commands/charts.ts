@@ -24,7 +24,7 @@ import {
 } from "../workbook/ranges.ts";
 import { accentsOf, styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
-import { numberFor } from "../workbook/writing.ts";
+import { numberFor } from "../workbook/typed-cell.ts";
 import { selectedData } from "./selected.ts";
 
 const CHART_SIZE = { width: 460, height: 280 };

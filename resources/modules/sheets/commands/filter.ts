@@ -10,7 +10,7 @@ import { type Book, type CellRange, layoutOf, type Sheet } from "../workbook/mod
 import { heightOf, numbers, rangeBetween, startOf } from "../workbook/ranges.ts";
 import { styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
-import { comparedContent } from "../workbook/writing.ts";
+import { comparedContent } from "../workbook/typed-cell.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 import { selectedList } from "./selected.ts";
 

@@ -6,7 +6,7 @@ import { type Book, type Content, layoutOf, type Rule, withLayout } from "../wor
 import { outside } from "../workbook/ranges.ts";
 import { mixed } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
-import { comparedContent } from "../workbook/writing.ts";
+import { comparedContent } from "../workbook/typed-cell.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 
 const MOST_RANKED = 1000;

@@ -5,8 +5,8 @@ import { dateFrom, numberFrom } from "../workbook/input.ts";
 import { layoutOf, withLayout } from "../workbook/model.ts";
 import { outside } from "../workbook/ranges.ts";
 import { refusal } from "../workbook/texts.ts";
+import { numberFor } from "../workbook/typed-cell.ts";
 import { LONGEST_TEXT, listFromInput } from "../workbook/validation.ts";
-import { numberFor } from "../workbook/writing.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 
 const texts = textsOf({

@@ -37,6 +37,7 @@ import {
 } from "../workbook/ranges.ts";
 import { restyled, styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
+import { typedCell } from "../workbook/typed-cell.ts";
 import {
   type Block,
   blockOf,
@@ -44,7 +45,6 @@ import {
   putBlock,
   requireValid,
   requireWritable,
-  typedCell,
 } from "../workbook/writing.ts";
 import { type CopiedCells, carriedCells, cellsBrought } from "./carried-cells.ts";
 import { copiedHtml } from "./copied-html.ts";
