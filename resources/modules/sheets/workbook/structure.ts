@@ -1,26 +1,12 @@
 /** Inserting, deleting and moving rows and columns, with all that names their cells. */
-import { attempt } from "../../../../main/common/attempt.ts";
-import { StructureEditError } from "../../../../main/workbook/errors.ts";
-import type { DrawingAnchor } from "../../../../main/workbook/records/index.ts";
 import {
   type AxisShift,
   describeShift,
   shiftFormulaReferences,
   shiftIndex,
-  shiftReferenceToken,
-  shiftSpan,
 } from "../../../../main/workbook/references/index.ts";
 import type { Axis } from "../../../../main/workbook/references/reference.ts";
-import { shiftRuleFormula } from "../../../../main/workbook/references/rule-formulas.ts";
-import {
-  movesWhole,
-  type Span,
-  shiftedIndex,
-  shiftRange,
-  spanOf,
-  withoutJoining,
-} from "../../../../main/workbook/references/shift.ts";
-import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
+import { type Span, shiftedIndex, spanOf } from "../../../../main/workbook/references/shift.ts";
 import {
   cellAt,
   cellOrBlank,
@@ -33,7 +19,7 @@ import {
   withCells,
 } from "./cells.ts";
 import { type FormulaUser, nameOfUser } from "./formula-users.ts";
-import { mapFormulas, type Ruling, ruleWith, userOfRule } from "./formulas.ts";
+import { mapFormulas } from "./formulas.ts";
 import { changeLines, recorded } from "./lines.ts";
 import { beginsList, tableJoinedAt } from "./lists/list.ts";
 import { columnsGoingOn, withEntriesCounted } from "./lists/new-entries.ts";
@@ -47,18 +33,16 @@ import {
   type Book,
   type Cell,
   type CellPosition,
-  type CellRange,
-  type Layout,
   type Line,
   layoutOf,
   movesNothing,
   type Row,
-  type Setup,
   type Sheet,
   type SheetOperation,
   withSheet,
 } from "./model.ts";
-import { numbers, rangeAt, sizeOf, startOf } from "./ranges.ts";
+import { numbers, rangeAt, startOf } from "./ranges.ts";
+import { shiftedLayout, unlessInUse } from "./shifted-layout.ts";
 import { deltaOf, inFormat } from "./styles.ts";
 import { withTableFormulas } from "./table-formulas.ts";
 import { refusal } from "./texts.ts";
@@ -181,15 +165,6 @@ function recordedShift(sheet: Sheet, operation: Shifting): Sheet {
   return { ...sheet, operations: [...sheet.operations.slice(0, -1), both] };
 }
 
-/** Names what a shift would leave without its cells. */
-function unlessInUse(change: () => string, nameOfUser: () => string): string {
-  try {
-    return change();
-  } catch (error) {
-    throw error instanceof StructureEditError ? refusal("cellsInUse", nameOfUser()) : error;
-  }
-}
-
 /** Deletes those of some rows or columns that the user sees. */
 export function removeLines(book: Book, sheet: Sheet, axis: Axis, { start, end }: Span): Book {
   const runs: { index: number; count: number }[] = [];
@@ -289,124 +264,4 @@ function likeColumn(book: Book, sheet: Sheet, line: Line, span: Span): Sheet {
     hidden ? ({ kind: "set-cols-hidden", ...span, hidden: false } as const) : [],
   ];
   return operations.flat().reduce(changeLines, sheet);
-}
-
-function shiftedLayout(layout: Layout, shift: AxisShift, sheetName: string): Layout {
-  requireWholeObjects(layout, shift);
-  const ranges = (list: readonly CellRange[], by = shift) =>
-    list.flatMap(range => shiftedRange(range, by) ?? []);
-  const placed = <T extends CellPosition>(list: readonly T[]) =>
-    list.flatMap(entry => {
-      const index = shiftIndex(entry[shift.axis], shift);
-      return index === null ? [] : { ...entry, [shift.axis]: index };
-    });
-  const spanning = <T extends { range: CellRange }>(list: readonly T[], by = shift) =>
-    list.flatMap(entry => ranges([entry.range], by).map(range => ({ ...entry, range })));
-  const scope = { sheetName, qualifiedOnly: false };
-  const ruling = <T extends Ruling>(kind: "rule" | "validation", list: readonly T[]) =>
-    list.flatMap(rule => {
-      const moved = ranges(rule.ranges);
-      const next = (formula: string) =>
-        unlessInUse(
-          () => shiftRuleFormula(formula, rule.ranges, shift, scope),
-          () => nameOfUser(undefined, userOfRule(kind, rule)),
-        );
-      return moved.length ? { ...ruleWith(rule, next), ranges: moved } : [];
-    });
-  const side = shift.axis === "row" ? "rows" : "columns";
-  return {
-    ...layout,
-    [side]: shiftedLines(layout[side], shift),
-    merges: ranges(layout.merges, withoutJoining(shift)).filter(merge => sizeOf(merge) > 1),
-    links: placed(layout.links),
-    notes: placed(layout.notes),
-    sparklines: placed(layout.sparklines),
-    cellImages: placed(layout.cellImages),
-    rules: ruling("rule", layout.rules),
-    validations: ruling("validation", layout.validations),
-    tables: spanning(layout.tables),
-    pivots: spanning(layout.pivots, withoutJoining(shift)),
-    filter: shiftedFilter(layout.filter, shift),
-    editableRanges: layout.editableRanges
-      .map(entry => ({ ...entry, sqref: shiftedRefs(entry.sqref, " ", shift) }))
-      .filter(entry => entry.sqref),
-    visuals: layout.visuals.map(visual => ({
-      ...visual,
-      anchor: shiftedAnchor(visual.anchor, shift),
-    })),
-    setup: shiftedSetup(layout.setup, shift),
-  };
-}
-
-function requireWholeObjects({ tables, pivots, visuals }: Layout, shift: AxisShift): void {
-  for (const { name = "", range, headerRowCount, totalsRowCount = 0 } of tables) {
-    const table = { ...range, name, headerRows: headerRowCount, totalsRows: totalsRowCount };
-    if (tableRefusal(table, shift)) throw refusal("inTable", name);
-  }
-  if (pivots.some(({ range }) => !movesWhole(spanOf(range, shift.axis), shift)))
-    throw refusal("inPivot");
-  try {
-    // A save moves rows before it changes drawings, and still meets those that are removed.
-    for (const { anchor, added } of visuals)
-      if (shift.swap && !added) shiftSpan(anchor.fromRow, anchor.toRow, shift);
-  } catch {
-    throw refusal("tornDrawing");
-  }
-}
-
-function shiftedRange(range: CellRange, shift: AxisShift): CellRange | undefined {
-  try {
-    return shiftRange(range, shift);
-  } catch {
-    throw refusal("torn");
-  }
-}
-
-function shiftedLines(lines: ReadonlyMap<number, Line>, shift: AxisShift): Map<number, Line> {
-  return new Map(
-    lines.entries().flatMap(([index, line]) => {
-      const to = shiftIndex(index, shift);
-      return to === null ? [] : [[to, line] as const];
-    }),
-  );
-}
-
-function shiftedFilter(filter: Layout["filter"], shift: AxisShift): Layout["filter"] {
-  const range = filter && shiftedRange(filter.range, shift);
-  if (!filter || !range) return null;
-  if (shift.axis === "row") return { ...filter, range };
-  const columns = filter.columns.flatMap(column => {
-    const index = shiftIndex(filter.range.startColumn + column.colId, shift);
-    return index === null ? [] : { ...column, colId: index - range.startColumn };
-  });
-  return { range, columns };
-}
-
-function shiftedAnchor(anchor: DrawingAnchor, shift: AxisShift): DrawingAnchor {
-  const [from, to] =
-    shift.axis === "row" ? (["fromRow", "toRow"] as const) : (["fromColumn", "toColumn"] as const);
-  const { [from]: start, [to]: end } = anchor;
-  if (shift.swap) {
-    const distance = (attempt(() => shiftSpan(start, end, shift))?.start ?? start) - start;
-    return { ...anchor, [from]: start + distance, [to]: end + distance };
-  }
-  const moved = (index: number) => shiftIndex(index, shift) ?? shift.deleted?.start ?? index;
-  return { ...anchor, [from]: moved(start), [to]: moved(end) };
-}
-
-function shiftedRefs(refs: string, separator: string, shift: AxisShift): string {
-  return refs
-    .split(separator)
-    .flatMap(ref => shiftReferenceToken(ref, shift) ?? [])
-    .join(separator);
-}
-
-function shiftedSetup(setup: Setup, shift: AxisShift): Setup {
-  const breaks = shift.axis === "row" ? "rowBreaks" : "colBreaks";
-  return {
-    ...setup,
-    printArea: shiftedRefs(setup.printArea ?? "", ",", shift) || null,
-    printTitles: shiftedRefs(setup.printTitles ?? "", ",", shift) || null,
-    [breaks]: setup[breaks]?.flatMap(index => shiftIndex(index, shift) || []),
-  };
 }
