@@ -117,15 +117,18 @@ export async function run(): Promise<void> {
   if (!shell.mainWindow) createMainWindow();
   tellOfLeft();
   receiveArguments(app.argv);
-  void showMenu();
+  void setMenu();
   outliveFaults();
   void registerFileAssociations();
   void downloadUpdate();
 }
 
-async function showMenu(): Promise<void> {
-  const { buildDocsMenu } = await import("./docs-main/editor/menu/index.ts");
-  await buildDocsMenu();
+async function setMenu(): Promise<void> {
+  const [{ showMenu }, { menuCommands }] = await Promise.all([
+    import("./shell/menu/index.ts"),
+    import("./docs-main/editor/menu-commands.ts"),
+  ]);
+  showMenu(menuCommands);
 }
 
 /** A fault that nobody has caught must not take the open documents with it. */

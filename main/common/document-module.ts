@@ -25,8 +25,6 @@ export interface ShellHooks {
   bringForward?(page: Page): void;
   /** A file holds the work of an open document that has none. Its user is to find it after a crash. */
   draftMade?(kind: DocumentKind, path: string): void;
-  /** Lets the user choose files of all kinds, and opens them. */
-  pickDocuments?(): void;
   /** Whether a file is the copy of a Drive file that another account has opened. No list of recent files offers it. */
   isAnothersCopy?(path: string): boolean;
   /** The tabs of the main window; none while the application goes on without it. */

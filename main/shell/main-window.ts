@@ -19,7 +19,7 @@ import { appearanceState } from "./appearance/store.ts";
 import { addRecentFile, isAnothersCopy } from "./files/recent-files.ts";
 import { hasUnfinished, mayLeave } from "./leaving.ts";
 import { shellText } from "./messages.ts";
-import { bringForward, DocTabManager, openPathInTab, pickDocuments } from "./tabs/index.ts";
+import { bringForward, DocTabManager, openPathInTab } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
 
 /** What the shell does for the document modules, whichever main window is there. */
@@ -31,7 +31,6 @@ export const moduleHooks: ShellHooks = {
   },
   openFile: async path => openPathInTab(path),
   bringForward,
-  pickDocuments: () => void pickDocuments(),
   draftMade: addRecentFile,
   isAnothersCopy,
   tabs: () => shell.tabs,

@@ -22,7 +22,9 @@ import type { ShellHooks } from "../../common/document-module.ts";
 import { UnsavedWork, watchRooms } from "../../common/documents/index.ts";
 import { decryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { setLanguage } from "../../common/translator.ts";
+import { showMenu } from "../../shell/menu/index.ts";
 import { docsModule } from "./index.ts";
+import { menuCommands } from "./menu-commands.ts";
 import { pruneOriginals } from "./originals.ts";
 import { recoveryCopies, views } from "./views.ts";
 
@@ -343,6 +345,7 @@ test("what the assistant writes becomes a file, or without a main window a windo
 
 test("the menu sends its 34 commands to the document in front, and leaves the keys of texts to their own page", async () => {
   const page = await opened();
+  showMenu(menuCommands);
   docsModule.onActivated?.(page);
   const all = (items: readonly MenuItem[] = []): MenuItem[] =>
     items.flatMap(item => [item, ...all(item.items)]);

@@ -8,7 +8,7 @@ import { fontVerticalMetrics, setFontMetricsCachePath } from "../../common/fonts
 import { takeCloseCheck } from "./close.ts";
 import { createAiDocument } from "./create-document.ts";
 import { copyImageToClipboard, pickImage } from "./images.ts";
-import { takeViewMenuState } from "./menu/index.ts";
+import { takeViewMenuState } from "./menu-commands.ts";
 import { openByDialog, openDecrypt, openDocxForView } from "./open.ts";
 import { passwordChannels } from "./password-channels.ts";
 import { exportPdf, print, printToBase64, saveMergedPdf } from "./printing.ts";

@@ -17,6 +17,6 @@ export const docsModule: DocumentModule = {
     views.of(page).pending.blank = true;
   },
   onActivated: page =>
-    void import("./menu/index.ts").then(({ setCurrentDocsPage }) => setCurrentDocsPage(page)),
+    void import("./menu-commands.ts").then(({ setCurrentDocsPage }) => setCurrentDocsPage(page)),
   onClosed: teardownDocsView,
 };

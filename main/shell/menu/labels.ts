@@ -1,4 +1,4 @@
-import { messagesInColumns } from "../../../common/translator.ts";
+import { messagesInColumns } from "../../common/translator.ts";
 
 // biome-ignore format: in rows like the texts
 const keys = [

@@ -1,23 +1,28 @@
 import { basename } from "node:path";
-import { docsBridge } from "../../../../bridge/docs.ts";
-import type { DocsCommand } from "../../../../bridge/records/docs.ts";
-import { platform } from "../../../../platform/current.ts";
-import type { MenuItem, MenuRole } from "../../../../platform/index.ts";
-import { devToolsMenuItem, windowMenuItem } from "../../../common/menus/items.ts";
-import { menuLabels } from "../../../common/menus/labels.ts";
-import { currentLanguage } from "../../../common/translator.ts";
+import { docsBridge } from "../../../bridge/docs.ts";
+import type { DocsCommand } from "../../../bridge/records/docs.ts";
+import { platform } from "../../../platform/current.ts";
+import type { MenuItem, MenuRole } from "../../../platform/index.ts";
+import { devToolsMenuItem, windowMenuItem } from "../../common/menus/items.ts";
+import { menuLabels } from "../../common/menus/labels.ts";
+import { currentLanguage } from "../../common/translator.ts";
 import { menuText } from "./labels.ts";
+
+/** What papers hand in: the commands that only they have. */
+export interface DocumentCommands {
+  /** A DOCX is in front. */
+  hasDocument(): boolean;
+  send(command: DocsCommand, ...argument: string[]): void;
+  recent(): readonly string[];
+  newWindow(): void;
+  readonly darkMode: { readonly id: string; isOn(): boolean };
+}
 
 /** What the menu shows at the moment, and what its items call. */
 export interface MenuSetting {
-  send(command: DocsCommand, ...argument: string[]): void;
-  /** A DOCX is in front. */
-  readonly hasDocument: boolean;
+  readonly commands: DocumentCommands;
   /** Opens a file, and saves the document in front: of any kind, where documents are tabs. */
-  readonly files: { open(): void; canOpen(): boolean; save(): void; canSave(): boolean };
-  readonly recent: readonly string[];
-  readonly darkModeId: string;
-  newWindow(): void;
+  readonly files: { open(): void; save(): void; canSave(): boolean };
   /** Absent where documents have windows of their own. */
   readonly closeTab: (() => void) | undefined;
   readonly isDevelopment: boolean;
@@ -36,8 +41,12 @@ const menu = (label: Label, ...items: MenuItem[]): MenuItem => ({
   items,
 });
 
-export function docsMenu(setting: MenuSetting, system: string = process.platform): MenuItem[] {
-  const { send, hasDocument, files, closeTab } = setting;
+export function applicationMenu(
+  { commands, files, closeTab, isDevelopment }: MenuSetting,
+  system: string = process.platform,
+): MenuItem[] {
+  const { send, newWindow, darkMode } = commands;
+  const hasDocument = commands.hasDocument();
   const labels = menuLabels(currentLanguage());
   const item = (label: Label, command: DocsCommand, accelerator?: string): MenuItem => ({
     label: menuText(label),
@@ -46,20 +55,13 @@ export function docsMenu(setting: MenuSetting, system: string = process.platform
     click: () => send(command),
   });
   return [
-    ...(system === "darwin" ? [applicationMenu()] : []),
+    ...(system === "darwin" ? [ownMenu()] : []),
     menu(
       "menuFile",
       item("menuNewDoc", "new", "CmdOrCtrl+N"),
-      { label: menuText("menuNewWindow"), ...keys("Shift+CmdOrCtrl+N"), click: setting.newWindow },
-      {
-        label: menuText("menuOpen"),
-        accelerator: "CmdOrCtrl+O",
-        get enabled() {
-          return files.canOpen();
-        },
-        click: files.open,
-      },
-      menu("menuOpenRecent", ...recentItems(setting, system)),
+      { label: menuText("menuNewWindow"), ...keys("Shift+CmdOrCtrl+N"), click: newWindow },
+      { label: menuText("menuOpen"), accelerator: "CmdOrCtrl+O", click: files.open },
+      menu("menuOpenRecent", ...recentItems(commands, system)),
       line,
       closeTab
         ? { label: menuText("menuClose"), ...keys("CmdOrCtrl+W"), click: closeTab }
@@ -101,10 +103,10 @@ export function docsMenu(setting: MenuSetting, system: string = process.platform
       item("menuPageWidth", "zoom-page-width"),
       item("menuWholePage", "zoom-whole-page"),
       line,
-      { ...item("menuDarkMode", "toggle-dark"), type: "checkbox", id: setting.darkModeId },
+      { ...item("menuDarkMode", "toggle-dark"), type: "checkbox", id: darkMode.id },
       line,
       { ...role("menuFullscreen", "toggleFullScreen"), accelerator: "F11" },
-      ...(setting.isDevelopment ? [devToolsMenuItem(labels, system)] : []),
+      ...(isDevelopment ? [devToolsMenuItem(labels, system)] : []),
     ),
     menu(
       "menuInsert",
@@ -145,9 +147,10 @@ export function docsMenu(setting: MenuSetting, system: string = process.platform
   ];
 }
 
-function recentItems({ recent, send }: MenuSetting, system: string): MenuItem[] {
-  if (!recent.length) return [{ label: menuText("menuNoRecent"), enabled: false }];
-  return recent.map(path => ({
+function recentItems({ recent, send }: DocumentCommands, system: string): MenuItem[] {
+  const paths = recent();
+  if (!paths.length) return [{ label: menuText("menuNoRecent"), enabled: false }];
+  return paths.map(path => ({
     label: basename(path),
     ...(system === "darwin" ? {} : { secondLine: path }),
     tooltip: path,
@@ -155,7 +158,8 @@ function recentItems({ recent, send }: MenuSetting, system: string): MenuItem[] 
   }));
 }
 
-function applicationMenu(): MenuItem {
+/** What macOS shows under the name of the application. */
+function ownMenu(): MenuItem {
   const groups = [["about"], ["services"], ["hide", "hideOthers", "showAll"], ["quit"]] as const;
   const items = groups.flatMap(group => [line, ...group.map(name => ({ role: name }))]).slice(1);
   return { type: "submenu", label: platform.app.name, items };
