@@ -20,8 +20,15 @@ import { daysTo1904 } from "../../../../main/workbook/worksheet/serial-dates.ts"
 import type { CopiedLinks } from "../workbook/cell-links.ts";
 import type { CopiedLayout } from "../workbook/copied-layout.ts";
 import { isReadable } from "../workbook/formula-input.ts";
-import { type Ruling, ruleWith } from "../workbook/formulas.ts";
-import { type Book, type Cell, layoutOf, type Rule, type Sheet } from "../workbook/model.ts";
+import { ruleWith } from "../workbook/formulas.ts";
+import {
+  type Book,
+  type Cell,
+  layoutOf,
+  type Rule,
+  type Ruling,
+  type Sheet,
+} from "../workbook/model.ts";
 import { numbers } from "../workbook/ranges.ts";
 import { copiedRule, highlightOf } from "../workbook/saved-rules.ts";
 import { deltaOf } from "../workbook/styles.ts";

@@ -1,6 +1,5 @@
 /** What copied cells bring along beside their content and formats. */
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
-import type { Ruling } from "./formulas.ts";
 import { changeLines, mergeAll } from "./lines.ts";
 import { holdsClass } from "./lists/list.ts";
 import {
@@ -8,6 +7,7 @@ import {
   type CellRange,
   type Layout,
   layoutOf,
+  type Ruling,
   type Sheet,
   withLayout,
 } from "./model.ts";

@@ -4,12 +4,11 @@ import { formulaCells, type PlacedCell, withCells } from "./cells.ts";
 import { type FormulaUser, nameOfUser } from "./formula-users.ts";
 import {
   type Book,
-  type CellRange,
   hostIdOf,
   type Layout,
   layoutOf,
   type Pivot,
-  type Rule,
+  type Ruling,
   type Sheet,
   sheetNamed,
   type Visual,
@@ -86,14 +85,6 @@ function changedLayout(book: Book, sheet: Sheet, change: FormulaChange): Partial
     return changedChart(visual, nextOf({ kind: "chart", title, place: { row, column } }));
   });
   return { ...Object.fromEntries(differing), visuals };
-}
-
-/** What a format or a validation asks of its cells. */
-export interface Ruling {
-  readonly ranges: CellRange[];
-  readonly formulas: string[];
-  /** Where the steps of colours, bars and icons lie: numbers or formulas. */
-  readonly cfvos?: Rule["cfvos"];
 }
 
 export const userOfRule = (

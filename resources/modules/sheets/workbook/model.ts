@@ -53,6 +53,14 @@ export type Rule = Records.ConditionalRuleMeta & { readonly style?: Partial<Styl
 export type Table = Records.TableMeta & { readonly added?: true };
 export type Style = Records.CellStyle;
 
+/** What a format or a validation asks of its cells. */
+export interface Ruling {
+  readonly ranges: Records.CellRange[];
+  readonly formulas: string[];
+  /** Where the steps of colours, bars and icons lie: numbers or formulas. */
+  readonly cfvos?: Rule["cfvos"];
+}
+
 export interface Pivot extends Partial<Records.PivotTableMeta> {
   readonly range: Records.CellRange;
   /** How the page has laid it out. Without a `cachePath` the pivot is new. */

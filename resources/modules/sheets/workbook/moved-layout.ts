@@ -7,7 +7,7 @@ import {
 } from "../../../../main/workbook/references/formula.ts";
 import type { Area } from "./areas.ts";
 import { linksIn, mayTake, withLinks } from "./cell-links.ts";
-import { type Ruling, ruleWith } from "./formulas.ts";
+import { ruleWith } from "./formulas.ts";
 import { mergeAll, unmergeCells } from "./lines.ts";
 import {
   type Book,
@@ -15,6 +15,7 @@ import {
   type CellRange,
   type Layout,
   layoutOf,
+  type Ruling,
   type Sheet,
   withLayout,
   withSheet,

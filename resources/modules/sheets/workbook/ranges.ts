@@ -8,7 +8,7 @@ import {
 } from "../../../../main/workbook/references/index.ts";
 import { heightOf, widthOf } from "../../../../main/workbook/references/ranges.ts";
 import { parseReference } from "../../../../main/workbook/references/reference.ts";
-import type { CellPosition, CellRange } from "./model.ts";
+import type { CellPosition, CellRange, Ruling } from "./model.ts";
 
 export * from "../../../../main/workbook/references/ranges.ts";
 
@@ -85,8 +85,6 @@ export function parseArea(text: string): { sheetName?: string; range: CellRange 
 export function absoluteRef(sheetName: string, range: CellRange): string {
   return `${sheetPrefix(sheetName)}!${rangeRef(range).replace(/[A-Z]+|\d+/g, "$$$&")}`;
 }
-
-type Ruling = { readonly ranges: CellRange[]; readonly formulas: string[] };
 
 /** Rules that no longer hold in a range. */
 export function outside<T extends Ruling>(rules: readonly T[], cut: CellRange): T[] {

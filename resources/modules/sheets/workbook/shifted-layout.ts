@@ -17,8 +17,8 @@ import {
 } from "../../../../main/workbook/references/shift.ts";
 import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
 import { nameOfUser } from "./formula-users.ts";
-import { type Ruling, ruleWith, userOfRule } from "./formulas.ts";
-import type { CellPosition, CellRange, Layout, Line, Setup } from "./model.ts";
+import { ruleWith, userOfRule } from "./formulas.ts";
+import type { CellPosition, CellRange, Layout, Line, Ruling, Setup } from "./model.ts";
 import { sizeOf } from "./ranges.ts";
 import { refusal } from "./texts.ts";
 
