@@ -11,6 +11,10 @@ const questions = textsOf({
     "{count} công thức đọc cột này, như {user}, và sẽ hiện #REF!",
     "Formulas read this column, and would show #REF!: {count}, such as {user}.",
   ],
+  readsSheet: [
+    "{count} công thức đọc trang tính này, như {user}, và sẽ hiện #REF!",
+    "Formulas read this sheet, and would show #REF!: {count}, such as {user}.",
+  ],
   takesBeside: [
     "Cùng hàng đó còn có {others}, sẽ mất theo.",
     "The same row also has {others}, which would go with it.",

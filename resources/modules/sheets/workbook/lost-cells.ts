@@ -1,4 +1,5 @@
 /** Formulas that read only what is deleted say "#REF!", as in every office program. The user is asked before that. */
+import { replaceReferences, unquote } from "../../../../main/workbook/references/formula.ts";
 import {
   type AxisShift,
   isSameSheet,
@@ -9,7 +10,7 @@ import { shiftedIndex } from "../../../../main/workbook/references/shift.ts";
 import { changedFormulas, withCells } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
 import { nameOfUser } from "./formula-users.ts";
-import type { Book, Sheet } from "./model.ts";
+import type { Book, CellPosition, Sheet } from "./model.ts";
 
 /** Prepares a workbook for the loss of some rows or columns of a sheet: no save would leave a formula without its cells. */
 export function withoutLostCells(book: Book, sheet: Sheet, shifts: readonly AxisShift[]): Book {
@@ -19,21 +20,53 @@ export function withoutLostCells(book: Book, sheet: Sheet, shifts: readonly Axis
       (now, shift) => now && shiftReferenceToken(now, shift),
       reference,
     ) === null;
-  const users: string[] = [];
-  const sheets = book.sheets.map(home => {
+  const lost = withFormulas(book, sheet, home => {
     const isOwn = home.id === sheet.id;
-    const cells = changedFormulas(home, (formula, place) =>
+    return (formula, place) =>
       isOwn && shiftedIndex(place[axis], shifts) === null
         ? formula
         : mapReferences(formula, (reference, name = home.name) =>
             isSameSheet(name, sheet.name) && isLost(reference) ? "#REF!" : reference,
-          ),
+          );
+  });
+  requireLoss(book, axis === "row" ? "readsRow" : "readsColumn", lost.users);
+  return lost.book;
+}
+
+/** A workbook in which no cell reads the sheet of this name any more, and the names of those that did. */
+export const withoutLostSheet = (book: Book, name: string) =>
+  withFormulas(
+    book,
+    undefined,
+    () => formula =>
+      replaceReferences(formula, (reference, prefix) => {
+        if (!prefix) return reference;
+        return isSameSheet(unquote(prefix), name) ? "#REF!" : `${prefix}!${reference}`;
+      }),
+  );
+
+/** Asks the user before formulas lose what they read. */
+export function requireLoss(
+  book: Book,
+  question: "readsRow" | "readsColumn" | "readsSheet",
+  [first, ...others]: readonly string[],
+): void {
+  if (first) requireConsent(book, question, `${others.length + 1}`, first);
+}
+
+/** Changes formulas of cells in all sheets, and names these cells. `seen`: the sheet that the user looks at. */
+function withFormulas(
+  book: Book,
+  seen: Sheet | undefined,
+  changeIn: (home: Sheet) => (formula: string, place: CellPosition) => string,
+): { book: Book; users: readonly string[] } {
+  const users: string[] = [];
+  const sheets = book.sheets.map(home => {
+    const cells = changedFormulas(home, changeIn(home));
+    users.push(
+      ...cells.map(([place]) => nameOfUser(home.id === seen?.id ? undefined : home, place)),
     );
-    users.push(...cells.map(([place]) => nameOfUser(isOwn ? undefined : home, place)));
     return withCells(home, cells);
   });
-  const [first] = users;
-  if (!first) return book;
-  requireConsent(book, axis === "row" ? "readsRow" : "readsColumn", `${users.length}`, first);
-  return { ...book, sheets };
+  return { book: users.length ? { ...book, sheets } : book, users };
 }

@@ -10,6 +10,7 @@ import { language, textsOf } from "../../common/language.ts";
 import { FileSheet } from "./file-sheet.ts";
 import { nameOfUser } from "./formula-users.ts";
 import { mapFormulas } from "./formulas.ts";
+import { requireLoss, withoutLostSheet } from "./lost-cells.ts";
 import { type Book, layoutOf, type Sheet, type Style, sheetNamed, withSheet } from "./model.ts";
 import { refusal } from "./texts.ts";
 
@@ -164,7 +165,7 @@ export function moveSheet(book: Book, sheet: Sheet, to: number): Book {
   return { ...book, sheets: book.sheets.filter(other => other !== sheet).toSpliced(to, 0, sheet) };
 }
 
-/** Refuses while anything that stays reads from the sheet. */
+/** Refuses while a name, a chart or a rule that stays reads from the sheet. */
 export function removeSheet(book: Book, sheet: Sheet): Book {
   requireUnlocked(book);
   requireAnotherInSight(book, sheet);
@@ -174,8 +175,11 @@ export function removeSheet(book: Book, sheet: Sheet): Book {
     sheets: book.sheets.filter(other => other !== sheet),
     names: book.names.filter(({ sheetId }) => sheetId !== sheet.id),
   };
-  return mapFormulas(rest, (formula, home, user) => {
+  const lost = withoutLostSheet(rest, sheet.name);
+  const after = mapFormulas(lost.book, (formula, home, user) => {
     if (!formulaUsesSheet(formula, sheet.name)) return formula;
     throw refusal("cellsInUse", nameOfUser(home, user));
   });
+  requireLoss(book, "readsSheet", lost.users);
+  return after;
 }

@@ -397,6 +397,21 @@ test.each([
   expect(edit).toThrow(reason);
 });
 
+test("a sheet that others read goes once its user has agreed, and they show #REF!", async () => {
+  const years = await openBook(host, {
+    "Năm cũ": { B2: 9 },
+    Nay: { A1: "='Năm cũ'!B2*2+A3", A2: "=SUM('năm cũ'!B:B,A3)", A3: 1 },
+  });
+  const remove = (of: Book) => removeSheet(of, first(of));
+  expect(() => remove(years)).toThrow("2 công thức đọc trang tính này, như Nay!A1,");
+  const question = "2 công thức đọc trang tính này, như Nay!A1, và sẽ hiện #REF!";
+  const after = remove({ ...years, agreed: new Set([question]) });
+  expect(["A1", "A2"].map(ref => cellAt(first(after), at(ref))?.formula)).toEqual([
+    "#REF!*2+A3",
+    "SUM(#REF!,A3)",
+  ]);
+});
+
 test("a step that could not be saved with the earlier ones is not made", async () => {
   const store = new WorkbookStore(book);
   const table = { name: "Lop", columns: ["Tên", "Điểm"], accent: 0, banded: true };
