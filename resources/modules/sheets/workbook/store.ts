@@ -11,8 +11,8 @@ import { FileRefusal, haveSameResults, isToBeTried, trySaving } from "./working-
 const MOST_STEPS = 200;
 /** Such a workbook is written within a second. */
 const MOST_TRIED_BYTES = 8 * 1024 ** 2;
-/** So many saves back undo reaches: the host keeps a file for each. */
-const MOST_SAVES = 10;
+/** So many files undo and redo reach: the host keeps each. */
+const MOST_FILES = 10;
 
 /** Where the user was when she made a step: undo takes her back there. */
 export type ShowPlace = () => void;
@@ -137,17 +137,27 @@ export class WorkbookStore {
    * the sessions that no step needs any more.
    */
   restart(book: Book): string[] {
-    const kept = isSameDocument(this.#book, book) ? this.#sessions.slice(-MOST_SAVES) : [];
+    const kept = isSameDocument(this.#book, book) ? this.#filesOfLatestSteps() : [];
     const left = this.#sessions.filter(id => !kept.includes(id));
-    const known = (steps: Step[]) =>
-      steps
-        .filter(step => kept.includes(step.book.file.sessionId))
-        .map(step => ({ ...step, book: asStep(step.book) }));
+    const known = (steps: Step[]) => {
+      const lost = steps.findLastIndex(step => !kept.includes(step.book.file.sessionId));
+      return steps.slice(lost + 1).map(step => ({ ...step, book: asStep(step.book) }));
+    };
     const asStep = asStepsOf(book);
     [this.#past, this.#future] = [known(this.#past), known(this.#future)];
     this.#sessions = [...kept, book.file.sessionId];
     this.#show(book);
     return left;
+  }
+
+  /** Not the newest files: where the user has undone and saved again and again, the next step back is of an old one. */
+  #filesOfLatestSteps(): string[] {
+    const steps = [this.#past, this.#future].flatMap(some =>
+      some.toReversed().map(({ book }, distance) => ({ id: book.file.sessionId, distance })),
+    );
+    const nearest = steps.sort((a, b) => a.distance - b.distance).map(({ id }) => id);
+    const latest = [...new Set([this.#sessions.at(-1), ...nearest])].slice(0, MOST_FILES);
+    return this.#sessions.filter(id => latest.includes(id));
   }
 
   #show(book: Book): void {

@@ -479,6 +479,21 @@ test("a step can be undone as soon as it shows, while its file is still tried", 
   expect(store.book).toBe(book);
 });
 
+test("after rounds of changing, saving and undoing the next change can be undone too", async () => {
+  const store = new WorkbookStore(book);
+  const saveAs = (sessionId: string) =>
+    store.restart({ ...store.book, steps: 0, file: { ...store.book.file, sessionId } });
+  for (let round = 0; round < 12; round++) {
+    await store.change(of => typed(of, "B2", `${round}`));
+    saveAs(`after ${round}`);
+    await store.undo();
+    expect(valueAt(first(store.book), at("B2"))).toBe(4);
+  }
+  expect(store.sessions.length).toBeLessThan(12);
+  await store.redo();
+  expect(valueAt(first(store.book), at("B2"))).toBe(11);
+});
+
 test("a formula is told the names of its file and sheet", async () => {
   const filed = { ...book, file: { ...book.file, path: "/lớp/6A.xlsx" } };
   const after = typed(filed, "C1", '=LEN(CELL("filename";A1))');
