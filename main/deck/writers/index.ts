@@ -58,7 +58,12 @@ export * from "./insert/replace-picture.ts";
 // The slides of a deck: their layouts, their order, their sections.
 export * from "./layout/builtin-layouts.ts";
 export { resetPlaceholderTransforms, switchSlideLayout } from "./layout/change-layout.ts";
-export { type LayoutInfo, type LayoutPlaceholder, listLayouts } from "./layout/layouts.ts";
+export {
+  type LayoutInfo,
+  type LayoutPlaceholder,
+  listLayouts,
+  masterOfSlide,
+} from "./layout/layouts.ts";
 // The package: parts, relationships, content types, and the removal of what nothing uses.
 export * from "./namespaces.ts";
 export * from "./notes/comments.ts";

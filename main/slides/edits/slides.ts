@@ -1,19 +1,16 @@
 /** The channels for the list of slides, their layouts and sections, and what holds for the whole deck. */
 import type { AddedSlide } from "../../../bridge/records/slides-structure.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
-import type { OpenedDeck } from "../../deck/reader/index.ts";
 import {
-  BUILTIN_LAYOUT_PREFIX,
   builtinLayoutOffers,
-  ensureBuiltinLayout,
-  keepPackage,
   listLayouts,
+  masterOfSlide,
   onlyBuiltinLayouts,
   readSections,
   type ThemeChanges,
 } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
-import { applyAndLog, applyOp, checkedOp, refusalsOf } from "../session/apply.ts";
+import { applyAndLog, applyDirectly, checkedOp, refusalsOf } from "../session/apply.ts";
 import { inOneStep } from "../session/history.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { keepWidth, type SlidesSession } from "../session/session.ts";
@@ -28,7 +25,9 @@ export const slideChannels = {
     addSlide(session, request, target => checkedOp(session, { op: "addBlankSlide", target })),
   "slides:add-slide-with-layout": (session, request) =>
     addSlide(session, request, target =>
-      applyWithLayout(session, { op: "addSlideWithLayout", target }, request.layoutPath),
+      applyDirectly(session, {
+        ops: [{ op: "addSlideWithLayout", target, layoutPath: request.layoutPath }],
+      }),
     ),
 
   "slides:delete-slide": (session, slideIndex) =>
@@ -38,15 +37,15 @@ export const slideChannels = {
   "slides:set-hidden": (session, request) =>
     editSlide(session, request, "setHidden", { hidden: request.hidden }),
 
-  "slides:get-layouts"({ opened }, slideIndex) {
+  "slides:get-layouts"({ opened }, slideIndex = -1) {
     const { archive, deck } = opened;
-    const own = listLayouts(archive, masterOf(opened, slideIndex));
+    const own = listLayouts(archive, masterOfSlide(opened, slideIndex));
     const names = new Set(own.map(({ name }) => name));
     const offers = onlyBuiltinLayouts(own) ? builtinLayoutOffers(deck.size, names) : [];
     return { layouts: [...own, ...offers], size: { ...deck.size } };
   },
   "slides:set-slide-layout": (session, { slideIndex, layoutPath }) =>
-    applyWithLayout(session, opOn({ slideIndex }, "setSlideLayout"), layoutPath) &&
+    applyDirectly(session, { ops: [opOn({ slideIndex }, "setSlideLayout", { layoutPath })] }) &&
     renderSessionSlide(session, slideIndex),
 
   "slides:get-sections": ({ opened }) => readSections(opened),
@@ -99,32 +98,4 @@ async function reorder(session: SlidesSession, op: EditOp) {
 
 function applySectionOp(session: SlidesSession, op: string, fields: object) {
   return checkedOp(session, { ...fields, op }) && readSections(session.opened);
-}
-
-/** A built-in layout is made within the op's step: undo takes it away again, and so does a refusal. */
-function applyWithLayout(session: SlidesSession, op: EditOp, reference: string | undefined) {
-  return inOneStep(session, () => {
-    const putBack = keepPackage(session.opened);
-    const layoutPath = reference ? resolveLayoutRef(session, reference, op.target) : undefined;
-    const record = layoutPath === null ? null : applyOp(session, { ...op, layoutPath });
-    if (!record) putBack();
-    return record;
-  });
-}
-
-function resolveLayoutRef(
-  { opened }: SlidesSession,
-  reference: string,
-  target: EditOp["target"],
-): string | null {
-  if (!reference.startsWith(BUILTIN_LAYOUT_PREFIX)) return reference;
-  const key = reference.slice(BUILTIN_LAYOUT_PREFIX.length);
-  const master = masterOf(opened, Number(target?.slide));
-  return ensureBuiltinLayout(opened.archive, opened.deck.size, key, master);
-}
-
-/** The master of a slide's design. */
-function masterOf({ archive, deck }: OpenedDeck, slideIndex = -1): string | undefined {
-  const slide = deck.slides[slideIndex];
-  return slide && archive.resolveSlideChain(slide.path).masterPath;
 }

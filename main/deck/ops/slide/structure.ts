@@ -6,6 +6,7 @@ import {
   addPictureElement,
   addSlideFromLayout,
   duplicateSlideAt,
+  ensureLayout,
   fitting,
   insertBlankSlide,
   mergeSlidePayload,
@@ -65,10 +66,12 @@ export const structureOps: OpGroup = {
       filledText,
       `"layoutPath" (a resolved layout part path).`,
     );
-    return () =>
-      addSlideFromLayout(context.opened, index, path)
+    return () => {
+      const layout = ensureLayout(context.opened, index, path);
+      return layout !== null && addSlideFromLayout(context.opened, index, layout)
         ? { after: { index: index + 1 } }
         : refuse(op, `layout "${path}" was not found.`);
+    };
   },
 
   pasteSlide(op, { opened }) {
@@ -138,17 +141,18 @@ export const structureOps: OpGroup = {
   setSlideLayout(op, context) {
     const { index } = resolveOpSlide(context, op);
     const path = textOrNothing(op.layoutPath);
-    return () =>
-      (
-        path
-          ? switchSlideLayout(context.opened, index, path)
-          : resetPlaceholderTransforms(context.opened, index)
-      )
+    return () => {
+      const layout = path && ensureLayout(context.opened, index, path);
+      const laidOut = layout
+        ? switchSlideLayout(context.opened, index, layout)
+        : !path && resetPlaceholderTransforms(context.opened, index);
+      return laidOut
         ? { after: path ?? null }
         : refuse(
             op,
             `layout ${path ? `"${path}"` : "(reset)"} could not be applied to slide ${index}.`,
           );
+    };
   },
 };
 

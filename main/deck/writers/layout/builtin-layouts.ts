@@ -1,6 +1,6 @@
 import { appendContent, editOrAddChild, xmlElement } from "../../../common/xml/patch.ts";
 import type { SlideSize } from "../../model/index.ts";
-import type { PptxArchive } from "../../reader/index.ts";
+import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { lookup } from "../../reader/values.ts";
 import { EMPTY_SPTREE_XML, MASTER_COLORS_XML } from "../file/blank-deck.ts";
 import { SLIDE_NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
@@ -14,11 +14,12 @@ import {
   layoutPathsOf,
   layoutPlaceholder,
   listLayouts,
+  masterOfSlide,
   placeholderShapeXml,
 } from "./layouts.ts";
 
 /** What stands before the key of a built-in layout, in the place of a path. */
-export const BUILTIN_LAYOUT_PREFIX = "builtin:";
+const BUILTIN_LAYOUT_PREFIX = "builtin:";
 
 /** EMU of a slide of `frame`. */
 type BuiltinPlaceholder = readonly [
@@ -162,4 +163,12 @@ export function ensureBuiltinLayout(
     editOrAddChild(xml, "p:sldLayoutIdLst", MASTER_ORDER, list => appendContent(list, entry)),
   );
   return path;
+}
+
+/** The path of the layout for a slide that a path or a built-in one's key names; as `ensureBuiltinLayout`. */
+export function ensureLayout(opened: OpenedDeck, slideIndex: number, name: string): string | null {
+  if (!name.startsWith(BUILTIN_LAYOUT_PREFIX)) return name;
+  const key = name.slice(BUILTIN_LAYOUT_PREFIX.length);
+  const { archive, deck } = opened;
+  return ensureBuiltinLayout(archive, deck.size, key, masterOfSlide(opened, slideIndex));
 }

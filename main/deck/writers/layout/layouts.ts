@@ -2,7 +2,12 @@ import { posix } from "node:path";
 import { ownAttribute, xmlElement } from "../../../common/xml/patch.ts";
 import { childrenNamed, firstChild } from "../../../common/xml/tree.ts";
 import type { Box } from "../../model/index.ts";
-import { type PptxArchive, parsePlaceholders, parseXfrm } from "../../reader/index.ts";
+import {
+  type OpenedDeck,
+  type PptxArchive,
+  parsePlaceholders,
+  parseXfrm,
+} from "../../reader/index.ts";
 import { placeholderTransform } from "../../reader/text/placeholders.ts";
 import { lookup } from "../../reader/values.ts";
 import { uprightTransform, xfrmXml } from "../element/transform.ts";
@@ -84,6 +89,12 @@ export function readLayoutPlaceholders(
       : placeholderTransform({ masterPlaceholders }, ph);
     return transform ? layoutPlaceholder(ph.type ?? "", ph.idx ?? "", transform.offset) : [];
   });
+}
+
+/** The master of a slide's design; nothing for a slide that the deck lacks. */
+export function masterOfSlide({ archive, deck }: OpenedDeck, index: number): string | undefined {
+  const slide = deck.slides[index];
+  return slide && archive.resolveSlideChain(slide.path).masterPath;
 }
 
 /** All layouts of a deck, or of one master, in the order of their numbers. */

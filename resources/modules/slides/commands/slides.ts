@@ -37,9 +37,7 @@ export const sectionName = (name: string): string =>
   name === "Default Section" ? say("Phần mở đầu", name) : name;
 
 async function layoutsOffered(slideIndex?: number) {
-  const { layouts = [] } = (await tavri.slides.getLayouts(slideIndex)) ?? {};
-  // A layout that is made on demand would not exist for the others in a room.
-  return layouts.filter(({ path }) => !deck.now.isShared || !path.startsWith("builtin:"));
+  return (await tavri.slides.getLayouts(slideIndex))?.layouts ?? [];
 }
 
 async function layoutField() {

@@ -338,9 +338,12 @@ class Speaker extends Person {
     this.visit = undefined;
     this.#stop = undefined;
   }
+  /** On a slide for a title and a text, behind the first. */
   async adds(text: string): Promise<void> {
     const { change, tavri } = this.#page;
-    await change(() => tavri.slides.addBlank({ ...onFirst, sourceIndex: 0 }));
+    const { layouts = [] } = (await tavri.slides.getLayouts(0)) ?? {};
+    const { path: layoutPath = "" } = layouts.find(one => one.layoutType === "obj") ?? {};
+    await change(() => tavri.slides.addWithLayout({ ...onFirst, sourceIndex: 0, layoutPath }));
     await this.writes(text, "2");
   }
   async entersMaster(): Promise<void> {
