@@ -1,8 +1,8 @@
 /**
  * Numbers as people in Vietnam type them, whatever the language of the window: 1.250.000,5. A point that cannot part
  * thousands begins decimals, as the numeric keypad has no comma, and the commas of 1,250,000 can only part thousands.
- * One mark before three digits may do either: 12.345 is over a thousand and 12,345 is not, unless other numbers near it
- * say otherwise. Yet nobody writes 250,000 for 250.
+ * One mark before three digits may do either: 12.345 is over a thousand and 12,345 is not, unless the numbers that came
+ * with it say otherwise. Yet nobody writes 250,000 for 250.
  */
 import type { DecimalMark } from "./csv-numbers.ts";
 
@@ -56,15 +56,22 @@ export function typedNumber(text: string, marks?: DecimalMarks): number | undefi
   return /[-−]/.test(sign) ? 0 - value : value;
 }
 
-/** What numbers that were written together, as those of a column, say of their marks. */
+/**
+ * What numbers that were written together, as those of a column, say of their marks. Nobody writes 45.000 for 45, but
+ * where measures such as 0.500 have as many decimals.
+ */
 export function decimalMarksOf(texts: readonly string[]): DecimalMarks {
   const numbers = texts.flatMap(
     text => partsOf(signed.exec(withPlainBlanks(text))?.[2] ?? "") ?? [],
   );
-  const isSeen = (part: "group" | "mark", sign: DecimalMark) =>
-    numbers.some(
-      number => number[part] === sign && (!number.isOpen || number.whole.endsWith(",000")),
+  const beginsDecimals = (sign: DecimalMark) => numbers.some(({ mark }) => mark === sign);
+  const partsThousands = (sign: DecimalMark) => {
+    const areMeasures = numbers.some(({ mark, whole }) => mark === sign && whole.startsWith("0"));
+    return numbers.some(
+      ({ group, isOpen, whole }) =>
+        group === sign && (!isOpen || (whole.endsWith(`${sign}000`) && !areMeasures)),
     );
-  if (isSeen("group", ",") && !isSeen("mark", ",")) return ".";
-  return isSeen("mark", ".") && !isSeen("group", ".") ? ",." : ",";
+  };
+  if (partsThousands(",") && !beginsDecimals(",")) return ".";
+  return beginsDecimals(".") && !partsThousands(".") ? ",." : ",";
 }

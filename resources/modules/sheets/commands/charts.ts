@@ -24,7 +24,6 @@ import {
 } from "../workbook/ranges.ts";
 import { accentsOf, styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
-import { numberFor } from "../workbook/typed-cell.ts";
 import { selectedData } from "./selected.ts";
 
 const CHART_SIZE = { width: 460, height: 280 };
@@ -189,7 +188,7 @@ function endsOfAxis(session: Session, chart: Chart, form: Record<"min" | "max", 
   const { book } = session;
   const values = valuesOf(session, chart);
   const read = (text: string) =>
-    values ? numberFor(book, values.sheet, values.range, text) : numberFrom(book, text);
+    numberFrom(book, text, values && styleAt(book, values.sheet, startOf(values.range)));
   const number = (text: string) => (text.trim() ? read(text) : null);
   const [min, max] = [number(form.min), number(form.max)];
   if (min !== null && max !== null && min >= max) throw refusal("badAxis");

@@ -17,31 +17,27 @@ const host = vi.hoisted(() => {
   return Object.assign(globalThis, { tavri, OffscreenCanvas }).tavri;
 });
 
-test("filters, conditional formats and limits read a number as the column they test would", async () => {
-  const session = new Session(await bookOfRows(host, "Điểm | Thu\n7.5 | 9000\n6 | 7000"));
+test("filters, conditional formats and limits read a number as a cell does", async () => {
+  const session = new Session(await bookOfRows(host, "Điểm\n7.5\n6"));
   await session.changeSheet((sheet, _, book) =>
-    withFilter(book, sheet, { range: range("A1:B3"), columns: [] }),
+    withFilter(book, sheet, { range: range("A1:A3"), columns: [] }),
   );
-  const filterBy = async (column: number, value: string) => {
-    await filterColumnCommand(session, column).run({ test: "greaterThan", value });
-    const { value: shown } = (await filterColumnCommand(session, column).fields?.()) ?? {};
-    return [layoutOf(session.sheet).filter?.columns.at(-1)?.customs?.filters[0]?.val, shown?.value];
-  };
-  expect(await filterBy(0, "7.125")).toEqual([7.125, "7,125"]);
-  expect(await filterBy(1, "7.125")).toEqual([7125, "7125"]);
-  for (const ref of ["A2", "B2"]) {
-    session.select(at(ref));
-    await ruleCommands(session)[0]?.run({ kind: "lessThan", value: "7.125", colour: "#ff0000" });
-    for (const value of ["9", "7.125"]) {
-      const limit = { ruleType: "decimal", operator: "lessThan", value };
-      await validationCommands(session)[0]?.run({ ...limit, entries: "", prompt: "", error: "" });
-    }
+  session.select(at("A2"));
+  const limit = { ruleType: "decimal", operator: "lessThan", entries: "", prompt: "", error: "" };
+  for (const [value, read] of [
+    ["7.125", 7125],
+    ["7,125", 7.125],
+  ] as const) {
+    await filterColumnCommand(session, 0).run({ test: "greaterThan", value });
+    await ruleCommands(session)[0]?.run({ kind: "lessThan", value, colour: "#ff0000" });
+    await validationCommands(session)[0]?.run({ ...limit, value });
+    const { filter, rules, validations } = layoutOf(session.sheet);
+    expect(filter?.columns[0]?.customs?.filters[0]?.val).toBe(read);
+    expect(rules[0]?.formulas).toEqual([`${read}`]);
+    expect(validations[0]?.formulas).toEqual([`${read}`]);
+    const { value: shown } = (await filterColumnCommand(session, 0).fields?.()) ?? {};
+    expect(shown?.value).toBe(`${read}`.replace(".", ","));
   }
-  expect(layoutOf(session.sheet).rules.map(rule => rule.formulas)).toEqual([["7125"], ["7.125"]]);
-  expect(layoutOf(session.sheet).validations.map(rule => rule.formulas)).toEqual([
-    ["7.125"],
-    ["7125"],
-  ]);
 });
 
 test("one end of an axis of percentages changes, and the other stays", async () => {

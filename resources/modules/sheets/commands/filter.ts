@@ -10,7 +10,7 @@ import { type Book, type CellRange, layoutOf, type Sheet } from "../workbook/mod
 import { heightOf, numbers, rangeBetween, startOf } from "../workbook/ranges.ts";
 import { styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
-import { comparedContent } from "../workbook/typed-cell.ts";
+import { typedCell } from "../workbook/typed-cell.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 import { selectedList } from "./selected.ts";
 
@@ -124,7 +124,7 @@ export function filterColumnCommand(session: Session, column: number): Command {
         const shown = listed.filter((_, i) => (ticks as Record<string, boolean>)[`tick${i}`]);
         const range = grown(book, sheet, filter.range);
         const cells = cellsOf(range, column);
-        const { value: read } = comparedContent(book, sheet, cells, value.replace(/^=/, "'="));
+        const { value: read } = typedCell(book, sheet, startOf(cells), value.replace(/^=/, "'="));
         const val = typeof read === "number" ? read : value;
         const condition =
           test === "contains"

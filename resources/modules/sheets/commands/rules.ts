@@ -3,10 +3,10 @@ import type { Session } from "../session.ts";
 import { formulaFromInput } from "../workbook/formula-input.ts";
 import { numberFrom } from "../workbook/input.ts";
 import { type Book, type Content, layoutOf, type Rule, withLayout } from "../workbook/model.ts";
-import { outside } from "../workbook/ranges.ts";
+import { outside, startOf } from "../workbook/ranges.ts";
 import { mixed } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
-import { comparedContent } from "../workbook/typed-cell.ts";
+import { typedCell } from "../workbook/typed-cell.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 
 const MOST_RANKED = 1000;
@@ -67,7 +67,8 @@ export function ruleCommands(session: Session): Command[] {
             iconReverse: false,
             showValue: true,
           };
-          const compared = (text: string) => operandOf(comparedContent(book, sheet, range, text));
+          const compared = (text: string) =>
+            operandOf(typedCell(book, sheet, startOf(range), text));
           const asked = ruleFrom(book, form, compared);
           const rule = { ...plain, ranges: [range], ruleType: form.kind, ...asked };
           return withLayout(sheet, { rules: [rule, ...layoutOf(sheet).rules] });

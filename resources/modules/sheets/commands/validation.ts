@@ -3,9 +3,9 @@ import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { dateFrom, numberFrom } from "../workbook/input.ts";
 import { layoutOf, withLayout } from "../workbook/model.ts";
-import { outside } from "../workbook/ranges.ts";
+import { outside, startOf } from "../workbook/ranges.ts";
+import { styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
-import { numberFor } from "../workbook/typed-cell.ts";
 import { LONGEST_TEXT, listFromInput } from "../workbook/validation.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 
@@ -60,12 +60,10 @@ export function validationCommands(session: Session): Command[] {
           throw refusal("tooLong");
         const bounds = form.operator === "between" ? [value, upTo] : [value];
         const others = outside(layoutOf(sheet).validations, range);
-        // The limits that these replace say nothing of them.
-        const free = withLayout(sheet, { validations: others });
         const read = (text: string) => {
           if (form.ruleType === "date") return dateFrom(book, text);
           if (form.ruleType === "textLength") return numberFrom(book, text);
-          return numberFor(book, free, range, text);
+          return numberFrom(book, text, styleAt(book, sheet, startOf(range)));
         };
         const formulas = isCompared(form)
           ? bounds

@@ -280,13 +280,13 @@ test("a cut that was changed since, or that hides rows, is refused", async () =>
   await expect(after(filtered, ["cut", "A2:C6"])).rejects.toThrow("đang bị ẩn");
 });
 
-test("pasted numbers are read as their neighbours are, and meet the rule of their cells", async () => {
+test("pasted numbers are read as those that came with them, and meet the rule of their cells", async () => {
   const column = await after(["8.5\n7.125\n6,5", "E2"], ["7.125", "F2"], ["7.125", "E6"]);
-  expect(shows(column, "E2 E3 E4 F2 E6")).toEqual(["8,5", "7,125", "6,5", "7125", "7,125"]);
+  expect(shows(column, "E2 E3 E4 F2 E6")).toEqual(["8,5", "7,125", "6,5", "7125", "7125"]);
   const amounts = await after(["250,000\n1,250,000\n300,000", "E2"]);
   expect(shows(amounts, "E2 E3 E4")).toEqual(["250000", "1250000", "300000"]);
-  const shares = await after(["333333,33", "E2"], ["250.000", "E3"]);
-  expect(shows(shares, "E3")).toEqual(["250000"]);
+  const rows = await after(["Gạo\t2.5\t45.000", "E2"], ["1,250,000\t45,500\t7.125", "E3"]);
+  expect(shows(rows, "F2 G2 E3 F3 G3")).toEqual(["2,5", "45000", "1250000", "45500", "7125"]);
   const classes = await after(["'6/1", "E2"], ["6/2", "E3"], ["6/2", "F3"]);
   expect(shows(classes, "E3 F3")).toEqual(["'6/2", expect.stringMatching("06/02/")]);
   const headed = await after(["Lớp", "E2"], ["6/1", "E3"], ["An\t6/1\nBình\t6/2", "F3"]);
@@ -305,8 +305,7 @@ test("pasted numbers are read as their neighbours are, and meet the rule of thei
         ],
       }),
     );
-  expect(shows(await after(ruled, ["7.125", "F2"]), "F2")).toEqual(["7,125"]);
-  await expect(after(ruled, ["85", "F2"])).rejects.toThrow("không hợp lệ cho ô F2");
+  await expect(after(ruled, ["7.125", "F2"])).rejects.toThrow("không hợp lệ cho ô F2");
 });
 
 test.each([

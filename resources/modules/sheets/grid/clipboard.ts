@@ -2,7 +2,7 @@
 
 import { base64Of } from "../../../../main/common/base64.ts";
 import { joinDelimited } from "../../../../main/common/delimited.ts";
-import { decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
+import { type DecimalMarks, decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
 import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { pictureCount } from "../../common/copied/content.ts";
@@ -281,9 +281,7 @@ function typedRows(
   looks: readonly (readonly CellLook[])[] | undefined,
 ): Parameters<Session["changeCells"]>[0] {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 1);
-  const marks = numbers(0, width - 1).map(column =>
-    decimalMarksOf(rows.length === 1 ? (rows[0] ?? []) : rows.map(row => row[column] ?? "")),
-  );
+  const marks = numbers(0, width - 1).map(column => marksFor(rows, column));
   const isTable = rows.length * width > 1 || exactNumbers.length > 0;
   /** As in files, a day in a table has its year, but below a heading for days. */
   const mayHoldClasses = numbers(0, width - 1).map(
@@ -315,6 +313,16 @@ function typedRows(
     });
     return looks ? withLinksPasted(filled, linksOf(looks), width, range) : filled;
   };
+}
+
+/**
+ * What is pasted into a column tells by itself which marks begin its decimals. In a row amounts stand beside marks, so
+ * points say nothing there: only the commas of 1,250,000 tell that others part thousands too.
+ */
+function marksFor(rows: readonly (readonly string[])[], column: number): DecimalMarks {
+  const [row = [], next] = rows;
+  if (next) return decimalMarksOf(rows.map(row => row[column] ?? ""));
+  return decimalMarksOf(row) === "." ? "" : ",";
 }
 
 function pastedCell(...[book, sheet, place, input, marks]: Parameters<typeof typedCell>): Cell {

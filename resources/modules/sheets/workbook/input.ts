@@ -48,10 +48,8 @@ export function parseInput(
   if (isTextFormat(numberFormat)) return { value: input };
   if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
   const text = input.trim().replace(amountByHand, "$1 ₫");
-  const takesFractions = marks !== "." && /^[^,]*0\.0/.test(numberFormat);
   const isAmount = inThousands.test(text) && !isGeneral({ numberFormat });
-  const parsed =
-    staysText.test(text) && !isAmount ? undefined : typedValue(text, takesFractions ? ",." : marks);
+  const parsed = staysText.test(text) && !isAmount ? undefined : typedValue(text, marks);
   if (!parsed) return { value: input };
   if (typeof parsed.value === "boolean") return { value: parsed.value };
   const asked = parsed.numberFormat;
@@ -99,9 +97,15 @@ export function numberText(value: number): string {
   return String(Number(value.toPrecision(15))).replace(".", ",");
 }
 
-/** The number, date or time in a field of a form that is about no cells; `numberFor` reads that of any other. */
-export function numberFrom(book: Book, text: string): number {
-  const { value } = parseInput(book, text.trim());
+/** The number, date or time in a field of a form. `style`: that of the cells, if any, that it is about. */
+export function numberFrom(
+  book: Book,
+  text: string,
+  style: Pick<Style, "numberFormat"> = {},
+): number {
+  // Cells may hold texts, and yet be held to a number.
+  const isText = isTextFormat(style.numberFormat ?? "");
+  const { value } = parseInput(book, text.trim(), isText ? {} : style);
   if (typeof value !== "number") throw refusal("noNumber", text);
   return value;
 }
