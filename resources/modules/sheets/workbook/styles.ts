@@ -89,6 +89,12 @@ export function inFormat(book: Book, cell: Cell, format: Formatted): Cell {
   return { ...cell, styleIndex: 0, reset: true, delta: deltaOf(book, format) };
 }
 
+/** A cell in another format, if it has none of its own. */
+export const inFormatIfPlain = (book: Book, cell: Cell, format: Formatted = {}): Cell =>
+  cell.styleIndex || cell.delta || !(format.styleIndex || format.delta)
+    ? cell
+    : inFormat(book, cell, format);
+
 /** A cell in another format, but with the borders that it has: those belong to the place. */
 export function inFormatWithinBorders(book: Book, cell: Cell, format: Formatted): Cell {
   if (inFormat(book, cell, format) === cell) return cell;

@@ -162,7 +162,10 @@ function listBeside(book: Book, typed: Typed, row: number, beside: number) {
 }
 
 /** Whether the first column of a list numbers its rows: a year or a day is higher than the place of its row. */
-function numbersRows(sheet: Sheet, { startRow, endRow, startColumn: column }: CellRange): boolean {
+export function numbersRows(
+  sheet: Sheet,
+  { startRow, endRow, startColumn: column }: CellRange,
+): boolean {
   const found = numbers(startRow, endRow)
     .filter(row => !isRunningNumber(sheet, { row, column }))
     .flatMap(row => valueAt(sheet, { row, column }) ?? []);

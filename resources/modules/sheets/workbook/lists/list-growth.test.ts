@@ -5,9 +5,10 @@ import { compactRangeRef } from "../../../../../main/workbook/references/index.t
 import { pasteText } from "../../grid/clipboard.ts";
 import { Session } from "../../session.ts";
 import { inputAt } from "../cell-texts.ts";
-import { clearContents } from "../cells.ts";
+import { clearContents, mapCells } from "../cells.ts";
 import { layoutOf, type Table, withLayout } from "../model.ts";
 import { shiftLines } from "../structure.ts";
+import { restyled, styleAt } from "../styles.ts";
 import { at, cellsOf, openBook, range } from "../testing.ts";
 import { typeInto } from "../writing.ts";
 
@@ -351,6 +352,57 @@ test.each([
     expect(shown(session, places.join(" "))).toEqual(below);
   },
 );
+
+/** Three rows were put in above its last entry before the file was saved. */
+const cashBook = `Ngày | Việc | Thu | Chi | Tồn
+  45901 | Đầu kỳ | | | 900
+  45902 | Quỹ | 5 | | =E2+C3-D3
+  45903 | Phấn | | 3 | =E3+C4-D4
+  45904 | Sách | | 1 | =E4+C5-D5
+
+
+
+  45905 | Vở | | 2 | =E5+C9-D9`;
+
+test.each<[typed: string, balances: string]>([
+  ["", " |  |  | E5"],
+  ["D6 4", "E5 |  |  | E6"],
+  ["A6 45904 B6 Mực D6 4 C7 5 D8 6", "E5 | E6 | E7 | E8"],
+  ["D8 6 D7 4 C6 5", "E5 | E6 | E7 | E8"],
+  ["C7 4 D8 6", " | E5 | E7 | E8"],
+  ["A6 45904⇥Trống⏎45904⇥Mực⇥⇥4", " | E5 |  | E7"],
+  ["E7 =E5+C7-D7", " | E5 |  | E7"],
+])("entries in rows between those of a cash book: %s", async (typed, balances) => {
+  const session = await sessionAfter({ Quy: cashBook }, typed);
+  const expected = balances
+    .split(" | ")
+    .map((above, i) => above && `=${above}+C${6 + i}-D${6 + i}`);
+  expect(shown(session, "E6 E7 E8 E9")).toEqual(expected);
+});
+
+test("the balance of a new entry looks like the one above", async () => {
+  const session = await sessionAfter({ Quy: cashBook }, "");
+  await session.changeCells(
+    sheet => mapCells(sheet, range("E5"), cell => restyled(cell, { numberFormat: "#,##0" })),
+    range("E5"),
+  );
+  await session.changeCells((sheet, _, book) => typeInto(book, sheet, at("D6"), "4"));
+  expect(styleAt(session.book, session.sheet, at("E6")).numberFormat).toBe("#,##0");
+});
+
+test.each<[typed: string, balance: string]>([
+  ["A6 45905 C6 4", "=D5+B6-C6"],
+  ["C6 4 A6 45905", "=D5+B6-C6"],
+  ["A6 45905", ""],
+  ["A6 Cộng B6 5 C6 6", ""],
+  ["B6 5 C6 6", ""],
+  ["A7 45905 C7 4", ""],
+])("an entry below a cash book without numbers: %s", async (typed, balance) => {
+  const rows = `Ngày | Thu | Chi | Tồn\n 45901 | | | 900\n 45902 | 5 | | =D2+B3-C3
+    45903 | | 3 | =D3+B4-C4\n 45904 | | 1 | =D4+B5-C5`;
+  const session = await sessionAfter({ Quy: rows }, typed);
+  expect(shown(session, "D6 D7").join("")).toBe(balance);
+});
 
 test.each([
   ["a heading", "C5 Tháng 10"],

@@ -1,14 +1,14 @@
 /** What is typed, pasted or filled beside a list or between its rows: whether it joins, and which formulas it gets. */
-import { cellAt, holding, mapCells, usedPart, valueAt } from "../cells.ts";
+import { cellAt, holding, isFilled, mapCells, usedPart, valueAt } from "../cells.ts";
 import { loadFormulas } from "../formulas.ts";
 import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "../model.ts";
 import { numbers } from "../ranges.ts";
 import { shiftLines } from "../structure.ts";
-import { inFormat } from "../styles.ts";
+import { inFormatIfPlain } from "../styles.ts";
 import { withColumnsCounted } from "./counted-columns.ts";
 import { isNew, joiningRows, type Typed } from "./joining-rows.ts";
 import { withEntriesCounted } from "./new-entries.ts";
-import { areAlike, formulaAt, goesOn } from "./removed-rows.ts";
+import { areAlike, filledFrom, formulaAt, goesOn } from "./removed-rows.ts";
 import { withRowFormulas } from "./row-formulas.ts";
 import { sheetIn } from "./showings.ts";
 
@@ -60,15 +60,18 @@ function withRowsJoined(after: Book, typed: Typed): Book {
   /** A heading or a subtotal in such a column is no step of it. */
   const isStep = (row: number, column: number) =>
     formulaAt(now, row, column)
-      ? goesOn(now, row, column)
+      ? goesOn(now, row, column, filledFrom(now, { row, column }, -1))
       : typeof valueAt(now, { row, column }) === "number";
-  return numbers(0, now.extent.columns - 1)
-    .filter(column =>
-      numbers(start, end).every(
-        row => isNew({ ...typed, sheet: now }, row, column) && isStep(row, column),
-      ),
-    )
-    .reduce((book, column) => withEntriesCounted(book, id, typed, column), filled);
+  return numbers(0, now.extent.columns - 1).reduce((book, column) => {
+    const rows = numbers(start, end).filter(row => isFilled(now, { row, column }));
+    const areSteps = rows.every(
+      row => isNew({ ...typed, sheet: now }, row, column) && isStep(row, column),
+    );
+    const [first = -1, last = first] = [rows[0], rows.at(-1)];
+    return rows.length && areSteps
+      ? withEntriesCounted(book, id, { start: first, end: last }, column)
+      : book;
+  }, filled);
 }
 
 /** Rows that join take the formats of those beside them, where they have none; a total keeps no formula of the list. */
@@ -83,10 +86,8 @@ function withChange(book: Book, id: string, change: Joining): Book {
     if (kind === "give-rows")
       return areAlike(sheet, column, row - 1, row) ? holding(cell, { value: null }) : undefined;
     const model = cellAt(sheet, { row: like, column });
-    const isPlain = !cell.styleIndex && !cell.delta;
-    return isPlain && (model?.styleIndex || model?.delta)
-      ? inFormat(shifted, cell, model)
-      : undefined;
+    const formatted = inFormatIfPlain(shifted, cell, model);
+    return formatted === cell ? undefined : formatted;
   });
   return withSheet(shifted, changed);
 }

@@ -1,12 +1,11 @@
 /** Columns that go on from row to row, each cell from the one right above: running numbers, and the balance of a cash book. */
 import type { Span } from "../../../../../main/workbook/references/shift.ts";
-import { cellAt, holding, isFilled, withCells } from "../cells.ts";
+import { cellAt, holding, withCells } from "../cells.ts";
 import { type Book, type Sheet, withSheet } from "../model.ts";
 import { numbers } from "../ranges.ts";
 import { readingRows } from "../rows-read.ts";
 import { isRunningNumber } from "./list.ts";
-import { isPutIn } from "./list-lines.ts";
-import { goesOn, isOneColumn } from "./removed-rows.ts";
+import { filledFrom, goesOn, isOneColumn } from "./removed-rows.ts";
 import { sheetIn } from "./showings.ts";
 
 /** The columns in which all of some rows go on from the row above them. */
@@ -21,12 +20,11 @@ export const columnsGoingOn = (sheet: Sheet, { start, end }: Span): number[] =>
  */
 export function withEntriesCounted(book: Book, id: string, rows: Span, column: number): Book {
   const sheet = sheetIn(book, id);
-  const above = rows.start - 1;
-  let next = rows.end + 1;
+  const above = filledFrom(sheet, { row: rows.start, column }, -1);
+  let last = rows.end;
   // Of several rows that were put in, a lower one may have been filled in first, or none yet.
-  while (goesOn(sheet, next, column)) next++;
-  const last = next - 1;
-  while (isPutIn(sheet, next) && !isFilled(sheet, { row: next, column })) next++;
+  while (goesOn(sheet, last + 1, column)) last++;
+  const next = filledFrom(sheet, { row: last, column }, 1);
   const cell = cellAt(sheet, { row: next, column });
   if (!cell?.formula || cell.arraySize) return book;
   const formula = readingRows(cell.formula, sheet, sheet, ({ row, columns }) =>

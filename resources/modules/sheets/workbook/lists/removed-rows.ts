@@ -1,7 +1,7 @@
 /** Balances and running numbers close up over rows that are deleted, as if these had never been there. */
 import { translateFormula } from "../../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../../main/workbook/references/shift.ts";
-import { cellAt, holding, mapCells, valueAt } from "../cells.ts";
+import { cellAt, holding, isFilled, mapCells, valueAt } from "../cells.ts";
 import type { CellPosition, Content, Sheet } from "../model.ts";
 import { numbers, rangeAt } from "../ranges.ts";
 import { referencesIn } from "../references-in.ts";
@@ -49,12 +49,20 @@ export function areAlike(sheet: Sheet, column: number, above: number, below: num
 export const isOneColumn = (sheet: Sheet, column: number, { start, end }: Span) =>
   numbers(start, end - 1).some(row => areAlike(sheet, column, row, row + 1));
 
-/** Whether a cell reads the one right above it, and no other of its column. */
-export function goesOn(sheet: Sheet, row: number, column: number): boolean {
+/** Whether a cell reads the one in the row `above`, and no other of its column. */
+export function goesOn(sheet: Sheet, row: number, column: number, above = row - 1): boolean {
   const own = rowReadsOf(formulaAt(sheet, row, column) ?? "", sheet, sheet).filter(
     read => !read.row.fixed && read.columns === `${column}`,
   );
-  return own.length > 0 && own.every(read => read.row.index === row - 1);
+  return own.length > 0 && own.every(read => read.row.index === above);
+}
+
+/** The next row above or below a cell that has something in its column; the edge of the sheet where none has. */
+export function filledFrom(sheet: Sheet, { row, column }: CellPosition, by: 1 | -1): number {
+  let next = row + by;
+  while (next >= 0 && next < sheet.extent.rows && !isFilled(sheet, { row: next, column }))
+    next += by;
+  return next;
 }
 
 /**

@@ -1,14 +1,38 @@
 /** An empty row that joins a list gets the formulas that the three rows above it have alike. */
 import { translateFormula } from "../../../../../main/workbook/references/index.ts";
-import { cellAt, cellOrBlank, holding, isFilled, type PlacedCell, withCells } from "../cells.ts";
-import { type Book, type Joining, layoutOf, type Sheet, withSheet } from "../model.ts";
+import {
+  cellAt,
+  cellOrBlank,
+  holding,
+  isFilled,
+  type PlacedCell,
+  rowOf,
+  withCells,
+} from "../cells.ts";
+import {
+  type Book,
+  type CellRange,
+  type Joining,
+  layoutOf,
+  type Sheet,
+  withSheet,
+} from "../model.ts";
 import { contains, numbers, rangeBetween } from "../ranges.ts";
 import { readingRows, rowReadsOf } from "../rows-read.ts";
-import { hasNextNumber, isNew, isTotal, type Typed } from "./joining-rows.ts";
+import { inFormatIfPlain } from "../styles.ts";
+import { hasNextNumber, isNew, isTotal, numbersRows, type Typed } from "./joining-rows.ts";
 import { listAt } from "./list.ts";
 import { covers, readersIn } from "./list-readers.ts";
-import { areAlike, formulaAt } from "./removed-rows.ts";
+import { filledFrom, formulaAt } from "./removed-rows.ts";
 import { sheetIn } from "./showings.ts";
+
+/** The formulas that an entry and the two above it have alike. */
+interface Usual {
+  readonly above: number;
+  readonly columns: readonly number[];
+  /** As they read in another row, with an entry right above that. */
+  readonly formulaIn: (row: number, column: number) => string;
+}
 
 /**
  * Each comes once: with the first cell of its own row that it reads, or with the first thing typed. Tables fill in theirs.
@@ -17,61 +41,123 @@ import { sheetIn } from "./showings.ts";
 export function withRowFormulas(book: Book, typed: Typed, joining: readonly Joining[]): Book {
   const { old, start, end } = typed;
   const sheet = sheetIn(book, old.id);
-  const above = start - 1;
-  const all = numbers(0, sheet.extent.columns - 1);
-  const usual = all.filter(column => {
-    const place = { row: above, column };
-    const isUsual = [above - 1, above].every(row => areAlike(sheet, column, row - 1, row));
-    const isOfTable = layoutOf(sheet).tables.some(({ range }) => contains(range, place));
-    return isUsual && !isOfTable && !cellAt(sheet, place)?.arraySize;
-  });
+  const usual = usualAbove(sheet, start);
+  const { above, formulaIn } = usual;
   const rows = numbers(start, end).filter(row =>
-    usual.some(column => !isFilled(sheet, { row, column })),
+    usual.columns.some(column => !isFilled(sheet, { row, column })),
   );
-  const column = all.find(column => isNew(typed, start, column));
-  if (!rows.length || column === undefined) return book;
+  const column = numbers(0, sheet.extent.columns - 1).find(column => isNew(typed, start, column));
+  const isBetween = goesOnBelow(sheet, usual, end);
+  const mayJoin = isBetween || above === start - 1 || joining.length > 0;
+  if (!rows.length || column === undefined || !mayJoin) return book;
 
-  const { rows: own } = listAt(book, sheet, rangeBetween({ row: above, column }));
-  const list = { ...own, endRow: above };
+  const list = listAt(book, sheet, rangeBetween({ row: above, column })).rows;
   const columns = numbers(list.startColumn, list.endColumn);
-  const formulaIn = (row: number, column: number) =>
-    translateFormula(formulaAt(sheet, above, column) ?? "", row - above, 0);
-  const isBetween = usual.some(column => {
-    // A balance there still goes on from the row above the new ones.
-    const below = readingRows(formulaAt(sheet, end + 1, column) ?? "", sheet, sheet, ({ row }) =>
-      row.index === above && !row.fixed ? end : undefined,
-    );
-    return below === formulaIn(end + 1, column);
-  });
-  const isAtEnd = (row: number) =>
-    hasNextNumber(sheet, { ...list, endRow: row - 1 }, row) ||
-    readersIn(book, sheet).lists.some(
-      one => one.isExact && one.endRow === row && covers(one, above, list),
-    );
+  const isEntry = entriesBelow(book, sheet, list, usual);
+  /** By column, the last new row that has something there. */
+  const last = new Map<number, number>();
   const changes = rows.flatMap((row): PlacedCell[] => {
     const isTaken = joining.some(({ index, count }) => row >= index && row < index + count);
-    const isOfList = isTaken || isBetween || isAtEnd(row);
-    if (!isOfList || isTotal(book, sheet, list, row)) return [];
+    const isOfList = isTaken || isBetween || isEntry(sheet, row);
+    if (!isOfList || isTotal(book, sheet, { ...list, endRow: above }, row)) return [];
+    const joins = isTaken || (!isBetween && !isEntry(old, row));
     const found = new Set(columns.filter(column => isFilled(sheet, { row, column })));
     const isDue = (column: number) => {
       const ofRow = columnsRead(sheet, formulaIn(row, column), row);
       const read = ofRow.length ? ofRow : columns;
-      const isFirst = isTaken || !read.some(column => isFilled(old, { row, column }));
+      const isFirst = joins || !read.some(column => isFilled(old, { row, column }));
       return !found.has(column) && isFirst && read.some(column => found.has(column));
     };
-    const due = usual.filter(column => columns.includes(column));
+    const due = usual.columns.filter(column => columns.includes(column));
     const filled: PlacedCell[] = [];
     // The rank reads the average.
     for (let next = due.find(isDue); next !== undefined; next = due.find(isDue)) {
       found.add(next);
       const place = { row, column: next };
-      const content = { value: null, formula: formulaIn(row, next) };
-      filled.push([place, holding(cellOrBlank(sheet, place), content)]);
+      const formula = readingRow(sheet, formulaIn(row, next), row - 1, last.get(next) ?? above);
+      const cell = holding(cellOrBlank(sheet, place), { value: null, formula });
+      filled.push([place, inFormatIfPlain(book, cell, cellAt(sheet, { ...place, row: above }))]);
     }
+    for (const column of found) last.set(column, row);
     return filled;
   });
   return withSheet(book, withCells(sheet, changes));
 }
+
+function usualAbove(sheet: Sheet, start: number): Usual {
+  const above = entryAbove(sheet, start);
+  const { tables } = layoutOf(sheet);
+  const isUsual = (column: number) =>
+    !tables.some(({ range }) => contains(range, { row: above, column })) &&
+    !cellAt(sheet, { row: above, column })?.arraySize &&
+    [above, entryAbove(sheet, above)].every(row => {
+      const next = entryAbove(sheet, row);
+      const formula = formulaOf(sheet, next, column);
+      return formula && translateFormula(formula, row - next, 0) === formulaOf(sheet, row, column);
+    });
+  return {
+    above,
+    columns: numbers(0, sheet.extent.columns - 1).filter(isUsual),
+    formulaIn: (row, column) => translateFormula(formulaOf(sheet, above, column), row - above, 0),
+  };
+}
+
+/** Whether new rows, of which `end` is the last, stand between entries: a balance below still reads the one above them. */
+const goesOnBelow = (sheet: Sheet, { above, columns, formulaIn }: Usual, end: number) =>
+  columns.some(column => {
+    const next = filledFrom(sheet, { row: end, column }, 1);
+    return formulaOf(sheet, next, column, above) === formulaIn(next, column);
+  });
+
+/**
+ * Tells whether a row below a list is an entry: by the next number, or in a list without them by a date or a name, and an
+ * amount.
+ */
+function entriesBelow(
+  book: Book,
+  sheet: Sheet,
+  list: CellRange,
+  { above, columns, formulaIn }: Usual,
+): (home: Sheet, row: number) => boolean {
+  const rows = { ...list, endRow: above };
+  const isNumbered = numbersRows(sheet, rows);
+  const read = columns.flatMap(column => columnsRead(sheet, formulaIn(above, column), above));
+  const readers = readersIn(book, sheet).lists.filter(
+    one => one.isExact && covers(one, above, list),
+  );
+  const hasAmount = (home: Sheet, row: number) =>
+    read.some(column => {
+      const { formula, value } = cellAt(home, { row, column }) ?? {};
+      return formula || typeof value === "number";
+    });
+  return (home, row) =>
+    readers.some(({ endRow }) => endRow === row) ||
+    (isNumbered
+      ? hasNextNumber(home, { ...rows, endRow: row - 1 }, row)
+      : row <= list.endRow &&
+        isFilled(home, { row, column: list.startColumn }) &&
+        hasAmount(home, row));
+}
+
+/** The row above one, but for those that were put in and wait for their entries. */
+function entryAbove(sheet: Sheet, row: number): number {
+  let above = row - 1;
+  const isEmpty = () => !rowOf(sheet, above).some(cell => cell?.formula || cell?.value != null);
+  while (above >= 0 && isEmpty()) above--;
+  return above;
+}
+
+/** The formula of an entry as it reads with the one above, `from`, right above it. */
+const formulaOf = (sheet: Sheet, row: number, column: number, from = entryAbove(sheet, row)) =>
+  readingRow(sheet, formulaAt(sheet, row, column) ?? "", from, row - 1);
+
+/** A formula that reads the row `next` in place of another. */
+const readingRow = (sheet: Sheet, formula: string, old: number, next: number) =>
+  old === next
+    ? formula
+    : readingRows(formula, sheet, sheet, ({ row }) =>
+        row.index === old && !row.fixed ? next : undefined,
+      );
 
 /** The columns of its own row that a formula reads. */
 const columnsRead = (sheet: Sheet, formula: string, row: number) =>
