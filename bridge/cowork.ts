@@ -11,6 +11,7 @@ export const coworkMembers = {
   isNewest: request("cowork:ban-moi-nhat"),
   isOnDrive: request("cowork:co-tren-drive"),
   earlierFiles: request("cowork:ban-truoc"),
+  noteCommon: send("cowork:ban-chung"),
   history: request("cowork:lich-su"),
   fork: request("cowork:fork-nhanh"),
   setInRoom: send("cowork:trang-thai"),

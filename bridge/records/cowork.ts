@@ -52,4 +52,8 @@ declare module "../define.ts" {
     "lich-su-tep:ghi": (path: string, steps: unknown[], restoredFrom?: number) => HistoryResult;
     "lich-su-tep:doc": (path: string) => RoomHistory | null;
   }
+  interface Sends {
+    /** All that the page's file holds now is known to those in its room. */
+    "cowork:ban-chung": () => void;
+  }
 }

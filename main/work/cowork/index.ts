@@ -6,7 +6,7 @@
 import type { CoworkResult, RoomTicket } from "../../../bridge/records/cowork.ts";
 import type { Page } from "../../../platform/index.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
-import { answer } from "../../common/channels.ts";
+import { answer, listen } from "../../common/channels.ts";
 import { roomIdForPath } from "../../common/cowork-log.ts";
 import { watchRooms } from "../../common/documents/index.ts";
 import { failedReply, worded } from "../../common/failures.ts";
@@ -18,6 +18,7 @@ import {
   hasReplaced,
   isNewest,
   isOnDrive,
+  keepInStep,
 } from "../drive/index.ts";
 import { gatewayHistory, isGatewayRoom } from "./gateway.ts";
 import { invite } from "./invite.ts";
@@ -38,6 +39,10 @@ export function registerCoworkIpc(): void {
   answer("cowork:ban-moi-nhat", page => isNewest(fileOf(page) ?? ""));
   answer("cowork:co-tren-drive", (page, files) => isOnDrive(fileOf(page) ?? "", files));
   answer("cowork:ban-truoc", (page, known) => earlierFiles(fileOf(page) ?? "", known));
+  listen("cowork:ban-chung", page => {
+    const path = fileOf(page);
+    if (path && driveEntityOfPath(path)) void keepInStep(path);
+  });
   answer("cowork:lich-su", async (_, room) => {
     if (!stringOf(room)) return null;
     if (isGatewayRoom(room)) return gatewayHistory(room);

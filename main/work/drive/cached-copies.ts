@@ -9,7 +9,7 @@ import { driveCacheFolder } from "../../common/save-locations.ts";
 import { currentAccount } from "../../common/session.ts";
 import { DriveError } from "./client/errors.ts";
 import type { DriveOpenReply } from "./client/records.ts";
-import { inStepName, keepInStep } from "./in-step.ts";
+import { inStepName } from "./in-step.ts";
 
 /**
  * The copy of a Drive file on this computer, as it was when it was last in step with the site. Its record lies
@@ -139,11 +139,11 @@ export async function* allCopies(): AsyncGenerator<CachedCopy> {
 /** A time that no version has: a copy that is based on it is behind whatever the site holds. */
 export const noVersion = "-";
 
-/** Notes that the file at this path is what the site holds, and keeps that: what was sent, or what it holds now. */
+/** Notes that the file at this path is what the site holds, or was when it was sent. */
 export async function rememberInStep(
   path: string,
   site: Pick<CachedCopy, "entity" | "user" | "account" | "version" | "fileModified" | "sha256">,
-  file?: Pick<FileSource, "size" | "mtimeMs"> & Partial<FileSource>,
+  file?: Pick<FileSource, "size" | "mtimeMs">,
 ): Promise<CachedCopy> {
   const { size, mtimeMs } = file ?? (await stat(path));
   const { entity, user, account = currentAccount(), version, fileModified, sha256 } = site;
@@ -162,8 +162,6 @@ export async function rememberInStep(
     unconfirmed: [],
   };
   await writeCopy(copy);
-  // On a full disk the one before is known to all too.
-  await keepInStep(path, file?.read && { size, read: file.read }).catch(() => {});
   return copy;
 }
 

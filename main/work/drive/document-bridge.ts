@@ -11,6 +11,7 @@ import { copyPath, rememberInStep } from "./cached-copies.ts";
 import { DriveError, OfflineError } from "./client/errors.ts";
 import type { DriveClient } from "./client/index.ts";
 import { findOrCreateFolder, freeName, personalTeam } from "./folders.ts";
+import { keepInStep } from "./in-step.ts";
 import { registerOpenFile } from "./open-files.ts";
 import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
@@ -72,6 +73,7 @@ async function saveNewFile({ ten: wanted, bytes, chaId, dacBiet, signal }: NewFi
     fileModified: fileModified ?? null,
     sha256: opened?.sha256 ?? (await sha256Of(source)),
   });
+  await keepInStep(path);
   if (signal?.aborted) {
     await withdraw(path, entity, user);
     signal.throwIfAborted();

@@ -1,12 +1,13 @@
 /**
- * What a document's copy held when it was last in step with Drive, beside the copy. What was written since is merged with
- * the others' text by what both have known, and that is the latest such text.
+ * The last content of a document's copy that those who share the file know too, beside the copy. What was written since is
+ * merged with the others' text by what both have known.
  */
 import { rm } from "node:fs/promises";
 import { dirname, extname, join } from "node:path";
 import type { EarlierFile } from "../../../bridge/records/cowork.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { type ByteSource, sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { hasRoom } from "../cowork/used-rooms.ts";
 
 export const inStepName = ".tavri-drive.known";
 const placeOf = (path: string) => join(dirname(path), inStepName);
@@ -17,11 +18,26 @@ async function bytesOf({ size, read }: ByteSource): Promise<Uint8Array<ArrayBuff
   return bytes;
 }
 
-/** Keeps what was sent, or else what the copy holds now. Only documents are merged so. */
-export async function keepInStep(path: string, sent?: ByteSource): Promise<void> {
+/** Keeps what the copy holds now: it has come from Drive, or from the file's room. Never fails. */
+export const keepInStep = (path: string): Promise<void> =>
+  keep(path, () => withFileSource(path, bytesOf));
+
+/** Keeps what was sent to Drive. Those in the file's room know nothing of that, when it has one. Never fails. */
+export const keepSent = (path: string, entity: string, sent: ByteSource): Promise<void> =>
+  keep(path, async () => ((await hasRoom(entity)) ? undefined : bytesOf(sent)));
+
+async function keep(
+  path: string,
+  read: () => Promise<Uint8Array<ArrayBuffer> | undefined>,
+): Promise<void> {
+  // Only documents are merged so.
   if (extname(path).toLowerCase() !== ".docx") return;
-  const bytes = sent ? await bytesOf(sent) : await withFileSource(path, bytesOf);
-  await writeFileAtomic(placeOf(path), bytes, { flush: false });
+  try {
+    const bytes = await read();
+    if (bytes) await writeFileAtomic(placeOf(path), bytes, { flush: false });
+  } catch {
+    // On a full disk the one before is known to all too.
+  }
 }
 
 export const forgetInStep = (path: string): Promise<void> => rm(placeOf(path), { force: true });

@@ -2,7 +2,7 @@
 export { type AssistantDriveBridge, createAssistantDriveBridge } from "./assistant-bridge.ts";
 export { registerDriveIpc } from "./channels.ts";
 export { createDriveBridge } from "./document-bridge.ts";
-export { earlierFiles } from "./in-step.ts";
+export { earlierFiles, keepInStep } from "./in-step.ts";
 export {
   driveEntityOfPath,
   keepOpenFiles,

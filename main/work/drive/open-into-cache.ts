@@ -22,6 +22,7 @@ import {
 import { LeftError, LockedError } from "./client/errors.ts";
 import type { DriveOpenReply } from "./client/records.ts";
 import { bringOwnCopy } from "./copies-aside.ts";
+import { keepInStep } from "./in-step.ts";
 import { keepAside } from "./keep-aside.ts";
 import { forgetLastSave, holdsOwnSave } from "./last-save.ts";
 import {
@@ -181,7 +182,10 @@ export async function refreshCopy(info: DriveOpenReply, user: string): Promise<C
     if (earlierPath !== path) await rename(earlierPath, path).catch(() => {});
     // Written anew the copy would be younger than the unsaved work that a crash has left of it.
     if (await haveSameContent(fetched, path)) await unlink(fetched);
-    else await moveInto(fetched, path);
+    else {
+      await moveInto(fetched, path);
+      await keepInStep(path);
+    }
     return rememberInStep(path, {
       entity,
       user,

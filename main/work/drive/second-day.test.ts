@@ -214,10 +214,28 @@ test("a copy that was saved far from its room knows what it came from, and what 
   expect(await met(base)).toEqual([true, "một"]);
 });
 
+const heldBy = async (path: string) =>
+  (await earlierFiles(path, "")).map(({ data }) => new TextDecoder().decode(data));
+
+test("what was sent from outside a document's room takes the place of no text that those in there know", async () => {
+  const { entity, path } = await sharedFile({ hasRoom: true });
+  await releaseDriveLock(path);
+  writeFileSync(path, "hai");
+  await saveBackToDrive(path);
+  expect(await heldBy(path)).toEqual(["một", "hai"]);
+  // Drive gives back what it has just got.
+  await open(entity);
+  expect(await heldBy(path)).toEqual(["một", "hai"]);
+
+  shell.tabs = { list: () => [{ id: "t", filePath: path }], pageOf: () => docs } as never;
+  platform.channels.tell(docs, "cowork:ban-chung");
+  delete shell.tabs;
+  await expect.poll(() => heldBy(path)).toEqual(["hai", "hai"]);
+});
+
 test("a document's copy knows what it held when it was last in step, unless it was given up", async () => {
   const { path } = await sharedFile({ hasRoom: false });
-  const held = async () =>
-    (await earlierFiles(path, "")).map(({ data }) => new TextDecoder().decode(data));
+  const held = () => heldBy(path);
   writeFileSync(path, "hai");
   expect(await held()).toEqual(["một", "hai"]);
   await saveBackToDrive(path);

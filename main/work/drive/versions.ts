@@ -14,6 +14,7 @@ import {
 } from "./cached-copies.ts";
 import { isConflict } from "./client/errors.ts";
 import type { DriveSaveReply } from "./client/records.ts";
+import { keepSent } from "./in-step.ts";
 import { withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { writtenOver } from "./written-over.ts";
@@ -65,6 +66,7 @@ export async function saveOpenCopy(
       if (!own) return;
       const { version_no: version, file_modified: fileModified, sha256 } = saved;
       await rememberInStep(path, { ...own, version, fileModified, sha256 }, source);
+      await keepSent(path, entity, source);
     }),
   );
 }
@@ -109,7 +111,9 @@ export async function sendCopy(
       return { version_no: own.version, file_modified: own.fileModified };
     });
     const { version_no: version, file_modified: fileModified } = saved;
-    return rememberInStep(path, { ...copy, version, fileModified, sha256 }, source);
+    const sent = await rememberInStep(path, { ...copy, version, fileModified, sha256 }, source);
+    await keepSent(path, copy.entity, source);
+    return sent;
   });
 }
 

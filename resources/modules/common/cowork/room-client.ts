@@ -118,10 +118,14 @@ export class RoomClient {
     return this.flush();
   }
 
+  /** The room has confirmed all that the page shows. */
+  get hasAll(): boolean {
+    return this.#state === "inside" && this.#options.work.unconfirmed().length === 0;
+  }
+
   /** The files that hold all that the page shows, whoever has saved them. */
   get filesWithAll(): string[] {
-    const isWaiting = this.#state !== "inside" || this.#options.work.unconfirmed().length > 0;
-    return isWaiting ? [] : filesWithAll(this.#saves);
+    return this.hasAll ? filesWithAll(this.#saves) : [];
   }
 
   /** Tells the others where the user is. */

@@ -150,6 +150,7 @@ export function useSavedInRoom(document: SharedFile, { room, comeBack }: Cowork)
     async write(way) {
       const upTo = room?.version ?? 0;
       const isWritten = await document.write(way);
+      if (isWritten && room?.hasAll) host.cowork.noteCommon();
       if (isWritten) await comeBack();
       const file = isWritten && room && (await host.cowork.savedFile());
       if (file) await room.noteSave(file, upTo);

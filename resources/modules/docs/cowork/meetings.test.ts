@@ -44,7 +44,7 @@ const files = vi.hoisted(() => {
       return { ok: true, path: name };
     },
   };
-  const cowork = { earlierFiles: async () => files.earlier };
+  const cowork = { earlierFiles: async () => files.earlier, noteCommon() {} };
   Object.assign(globalThis, { tavri: { language: async () => "vi", document, cowork } });
   return files;
 });

@@ -103,6 +103,13 @@ test.each([
   expect(textOf(merged(docOf(before), result.doc, docOf(own)).doc)).toBe(expected);
 });
 
+test.each([
+  ["a mark in an empty cell", "An||/b", "An|8|/b", "An|8|/b"],
+  ["marks in two empty cells", "An|7|/b", "An||8/b", "An|7|8/b"],
+])("two who have no earlier text in common: %s", (_, shared, own, expected) => {
+  expect(textOf(merged(undefined, docOf(shared), docOf(own)).doc)).toBe(expected);
+});
+
 /** The same numbers in every run. */
 function randomFrom(seed: number): (below: number) => number {
   let state = seed;

@@ -197,7 +197,9 @@ function inBoth(shared: readonly Node[], own: readonly Node[]): Node[] {
 function commonPart(shared: Node, own: Node): Node | undefined {
   if (sayTheSame(shared, own)) return own;
   if (own.type === nodes.cell)
-    return own.copy(Fragment.from(inBoth(shared.children, own.children)));
+    return (
+      [shared, own].find(isBlank) ?? own.copy(Fragment.from(inBoth(shared.children, own.children)))
+    );
   if (!areSimilar(shared, own)) return undefined;
   if (own.type === nodes.paragraph) {
     const words = wordsInBoth(shared, own);

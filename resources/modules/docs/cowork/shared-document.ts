@@ -12,6 +12,7 @@ import type { DocumentFile } from "../file/document-file.ts";
 import { pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { leaveOutLostParts } from "../saving/lost-parts.ts";
+import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { agreedSteps, agreedText } from "./agreed.ts";
 import { bringing } from "./brought.ts";
@@ -88,6 +89,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     hasBegun = true;
     const wasSaved = !file.isDirty();
     goOnWith(shared, text, start.version);
+    if (wasSaved && readAlike(own, shared)) tavri.cowork.noteCommon();
     if (wasSaved && readAlike(own, editor.doc) && !bringsParts(editor.doc)) file.takeAsSaved();
     if (doubled.length > 0) tellOfDoubled(editor, doubled);
     if (!ancestor && saysMore(shared, editor.doc)) return "anew";
