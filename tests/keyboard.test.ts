@@ -160,6 +160,43 @@ test("who looks into a menu or the settings and chooses nothing goes on typing w
   await save(page);
 });
 
+/** Beside every button, and in texts that only tell something. */
+const idle = { docs: [".desk", ".desk-foot"], sheets: [".sheet-tabs"], slides: [], markdown: [] };
+
+test.each(kinds.filter(({ kind }) => kind in idle))(
+  "a press on what takes no keys leaves the caret in a document of $kind",
+  async kind => {
+    const { keyboard } = app.window;
+    const page = await openNew(app, kind, "Nháp");
+    await kind.begin(page);
+    await keyboard.type("a");
+    const own = idle[kind.kind as keyof typeof idle];
+    for (const place of [".document-name", ".document-commands", ...own]) {
+      const { width = 0 } = (await page.locator(place).boundingBox()) ?? {};
+      await page.locator(place).click({ position: { x: place === ".desk" ? 3 : width - 2, y: 3 } });
+      await keyboard.type("b");
+    }
+    for (const place of [".title-name", ".sidebar-clock"]) {
+      await app.page.locator(place).click();
+      await keyboard.type("c");
+    }
+    if (kind.end) await keyboard.press(kind.end);
+    await expect.poll(() => kind.read(page)).toBe(`abb${"b".repeat(own.length)}cc`);
+    await save(page);
+  },
+);
+
+test("a press beside the grid ends an address that is typed, and gives the keyboard to the cell", async () => {
+  const page = await openNew(app, { kind: "sheets" } as Kind, "Điểm");
+  await page.getByLabel("Địa chỉ ô").click();
+  await app.window.keyboard.type("B");
+  await page.locator(".document-name").click();
+  await app.window.keyboard.type("7");
+  await app.window.keyboard.press("Enter");
+  await expect.poll(() => read("sheets", page)).toBe("7");
+  await save(page);
+});
+
 test.each([
   ["Lớp 9A", "Lớp 9A"],
   // No sheet can be called so: the form comes back, and leaves her alone.

@@ -10,7 +10,12 @@ import { UserCard } from "./user-card.tsx";
 export function Sidebar() {
   const { t } = useI18n();
   return (
-    <nav className="sidebar" aria-label={t("sidebarLabel")}>
+    <nav
+      className="sidebar"
+      aria-label={t("sidebarLabel")}
+      // Beside its buttons a press leaves the keyboard where it is.
+      onMouseDown={event => (event.target as Element).closest("button") || event.preventDefault()}
+    >
       <div className="sidebar-files">
         <NewMenu />
         <OpenFilesRail />

@@ -13,7 +13,8 @@ export function TitleBar() {
   const { t } = useI18n();
   const { dispatch } = useAppStore();
   return (
-    <header className="title-bar">
+    // biome-ignore lint/a11y/noStaticElementInteractions: a press leaves the keyboard where it is, for the menu's commands too
+    <header className="title-bar" onMouseDown={event => event.preventDefault()}>
       <Logo name="tavri" size={24} />
       <span className="title-name">{brandConfig.productName}</span>
       <span className="title-tagline">{t("tagline")}</span>
@@ -25,7 +26,6 @@ export function TitleBar() {
         small
         icon="gear"
         label={t("settings")}
-        onMouseDown={event => event.preventDefault()}
         onClick={() => dispatch({ type: "settingsOpen", open: true })}
       />
       <MenuButton />
@@ -59,8 +59,6 @@ function MenuButton() {
       icon="menu"
       label={t("applicationMenu")}
       aria-haspopup="menu"
-      // The menu's commands are meant for whatever has the keyboard now.
-      onMouseDown={event => event.preventDefault()}
       onClick={({ currentTarget }) => {
         const { right, bottom } = currentTarget.getBoundingClientRect();
         void tavri()?.window.menu(right, bottom);

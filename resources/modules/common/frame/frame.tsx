@@ -14,6 +14,7 @@ import { host, nameOfTabFile } from "../host.ts";
 import { notices, useNotice } from "../notices.ts";
 import { texts } from "../texts.ts";
 import { DrawingGuard } from "./drawing-guard.tsx";
+import { useIdlePresses } from "./idle-presses.ts";
 import { SaveDialog } from "./save-dialog.tsx";
 import type { Saving } from "./saving.ts";
 import { type DocumentState, Status } from "./status.tsx";
@@ -73,6 +74,7 @@ export function DocumentFrame(props: FrameProps) {
     if (saving.refusals) askingWhere.current();
   }, [saving.refusals]);
   useKeys([save, saveTo, ...toolbar, ...shortcuts, ...listed]);
+  useIdlePresses(focus);
   useEffect(() => host.onSaveNow(() => void startCommand(save)));
   useEffect(() =>
     setCommandStage({
