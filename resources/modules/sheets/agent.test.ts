@@ -38,6 +38,8 @@ test("a number that comes as a text counts as one; a code stays as it is", async
   const { write, values } = await asked();
   await write("C1", "8.5", "8,5", "0912", "10E1");
   expect(values(0, "C1", "D1", "E1", "F1")).toEqual([8.5, 8.5, "0912", "10E1"]);
+  await write("C1", "01");
+  expect(values(0, "C1")).toEqual(["01"]);
   await expect(write("C1", "7.125")).rejects.toThrow("two ways");
 });
 

@@ -207,7 +207,7 @@ function writtenCell(
 ): Cell | undefined {
   if (typeof value !== "string") return undefined;
   if (/^(=|\d{4}-\d\d-\d\d$)/.test(value)) return typedCell(book, sheet, place, value);
-  const isNumber = typedNumber(value.replace(/%$/, "")) !== undefined;
+  const isNumber = !/^0\d+$/.test(value) && typedNumber(value.replace(/%$/, "")) !== undefined;
   const cell = isNumber ? typedCell(book, sheet, place, value) : undefined;
   if (typeof cell?.value !== "number") return undefined;
   if (typedValue(value, ",")?.value !== typedValue(value, ".")?.value)

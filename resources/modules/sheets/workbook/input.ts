@@ -19,8 +19,8 @@ const MOST_CHARACTERS = 32_767;
 export const isGeneral = ({ numberFormat = "General" }: Pick<Style, "numberFormat">) =>
   Object.values(usualFormats).includes(numberFormat);
 
-/** Phone numbers, pupils' codes and class names, which would lose digits or blanks, or turn into times. */
-const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+( \d+)+|\d+ ?[ap]m?|\d+e\d+)$/i;
+/** Phone numbers, pupils' codes and class names, which would lose digits or blanks, or turn into times. 08 is a mark. */
+const staysText = /^(0\d{2,}|\+\d{9,}|\d{16,}|\d+( \d+)+|\d+ ?[ap]m?|\d+e\d+)$/i;
 
 const inThousands = /^[1-9]\d{0,2}( \d{3})+$/;
 
