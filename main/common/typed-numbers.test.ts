@@ -41,6 +41,15 @@ test.each<[text: string, value: number | boolean | undefined, numberFormat?: str
   ["250.000 ₫", 250_000, '#,##0 "₫";[Red]-#,##0 "₫"'],
   ["12,345 ₫", 12_345, '#,##0 "₫";[Red]-#,##0 "₫"'],
   ["€5", undefined],
+  ["1 - 2", undefined],
+  ["9 -10", undefined],
+  ["5- 6", undefined],
+  ["7 / 8", undefined],
+  ["5 - 6 - 7", undefined],
+  ["12 / 5 / 2014", 41_771, "dd/mm/yyyy"],
+  ["- 350.000", -350_000, "#,##0"],
+  ["+84 912 345 678", undefined],
+  ["+1.250.000", 1_250_000, "#,##0"],
   ["true", true],
 ])("the value %j", (text, value, numberFormat) => {
   expect(typedValue(text)).toEqual(value === undefined ? undefined : { value, numberFormat });

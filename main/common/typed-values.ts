@@ -15,6 +15,9 @@ const numeral = /^([-+(]* ?)([\d., ]*[\d.,])( ?%? ?\)?| ?₫|e[-+]?\d+)$/i;
 const withEnglishMonth = /^\d{1,2}[- ][a-z]{3,9}[- ]\d{2,4}$/i;
 /** The library would drop their signs. */
 const foreignMoney = /[^\P{Sc}₫]/u;
+/** Lessons such as "1 - 2" and "7 / 8", and the phone number +84 912 345 678. */
+const words = /\d(?: +[-/]|[-/] )|\+.*\d \d/;
+const wholeDay = /^\d{1,2} *([-/]) *\d{1,2} *\1 *\d{4}(?!\d)/;
 /** Of a day and its month the usual date is made. */
 const namelessDays: ReadonlySet<number | undefined> = new Set([15, 16]);
 
@@ -28,6 +31,7 @@ function marksBefore(unit: string): DecimalMarks | undefined {
 export function typedValue(text: string, marks?: DecimalMarks): TypedValue | undefined {
   const typed = text.trim().replace(/\s/g, " ").replace("−", "-");
   if (typed.length > MOST_CHARACTERS || foreignMoney.test(typed)) return undefined;
+  if (words.test(typed) && !wholeDay.test(typed)) return undefined;
   const [, before, digits, after = ""] = numeral.exec(typed) ?? [];
   const number = digits && inOneNotation(digits, marksBefore(after) ?? marks);
   if (digits && number === undefined) return undefined;
