@@ -20,12 +20,8 @@ import { absoluteRef, heightOf, rangeAt, startOf, widthOf } from "./workbook/ran
 import { addSheet } from "./workbook/sheets.ts";
 import { formatCells, styleOf } from "./workbook/styles.ts";
 import { inFontOfToday, typedCell } from "./workbook/typed-cell.ts";
-import {
-  obstaclesIn,
-  requireUnprotected,
-  requireValid,
-  requireWritable,
-} from "./workbook/writing.ts";
+import { requireValid } from "./workbook/validation.ts";
+import { obstaclesIn, requireUnprotected, requireWritable } from "./workbook/writing.ts";
 
 const MOST_READ = 2000;
 

@@ -16,6 +16,7 @@ import { announceChange } from "./changes.ts";
 import { withRoomForNumbers } from "./grid/sizes.ts";
 import { texts as pageTexts } from "./texts.ts";
 import { requireArea } from "./workbook/areas.ts";
+import { requireAllowed } from "./workbook/asked-limits.ts";
 import { calculate, followsClock } from "./workbook/calculation.ts";
 import { loadCells, mergeAt } from "./workbook/cells.ts";
 import { Question } from "./workbook/consent.ts";
@@ -236,6 +237,7 @@ export class Session {
       const book = agreed.size ? { ...before, agreed } : before;
       try {
         const after = await withListsGrown(book, await change(book));
+        await requireAllowed(before, after);
         const questions = [...agreed].join(" ");
         if (questions !== answered) throw new Unanswered(questions);
         return after === book ? before : { ...after, agreed: undefined };

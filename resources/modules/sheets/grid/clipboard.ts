@@ -38,12 +38,12 @@ import {
 import { restyled, styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
 import { typedCell } from "../workbook/typed-cell.ts";
+import { requireValid } from "../workbook/validation.ts";
 import {
   type Block,
   blockOf,
   obstaclesIn,
   putBlock,
-  requireValid,
   requireWritable,
 } from "../workbook/writing.ts";
 import { type CopiedCells, carriedCells, cellsBrought } from "./carried-cells.ts";

@@ -1,10 +1,10 @@
 /** What the conditional formats of a sheet do to a cell. */
 
 import { isError } from "../../../../main/workbook/cells/shown.ts";
-import { isRelative, translateFormula } from "../../../../main/workbook/references/index.ts";
+import { isRelative } from "../../../../main/workbook/references/index.ts";
 import { compares, operandOf } from "./areas.ts";
 import { usedPart, valueAt } from "./cells.ts";
-import { conditionHolds } from "./conditions.ts";
+import { conditionAt, conditionHolds } from "./conditions.ts";
 import type { Book, CellPosition, CellValue, Rule, Sheet, Style } from "./model.ts";
 import { contains, placesIn, sizeOf } from "./ranges.ts";
 import { comparisonFormula, highlightOf } from "./saved-rules.ts";
@@ -96,17 +96,8 @@ function meetsRule(rule: Rule, subject: Subject): boolean {
   );
 }
 
-/** A rule's formula is written for the first of its cells. */
-function formulaHolds(
-  { ranges: [first] }: Rule,
-  formula: string,
-  { book, sheet, place }: Subject,
-): boolean {
-  const [down, right] = [
-    place.row - (first?.startRow ?? 0),
-    place.column - (first?.startColumn ?? 0),
-  ];
-  return conditionHolds(book, sheet, place, translateFormula(formula, down, right));
+function formulaHolds({ ranges }: Rule, formula: string, { book, sheet, place }: Subject): boolean {
+  return conditionHolds(book, { sheet, place, formula: conditionAt(ranges, formula, place) });
 }
 
 function scaled(rule: Rule, { book, sheet, value }: Subject): RuleEffects {

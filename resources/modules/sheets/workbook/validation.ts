@@ -3,10 +3,17 @@ import type {
   DataValidationMeta,
   DataValidationRule,
 } from "../../../../main/workbook/records/index.ts";
-import { isRelative } from "../../../../main/workbook/references/index.ts";
+import { cellRef, isRelative } from "../../../../main/workbook/references/index.ts";
 import { compares, operandOf, requireArea, valuesOf } from "./areas.ts";
 import { formatValue } from "./input.ts";
-import { type Book, type CellPosition, type CellValue, layoutOf, type Sheet } from "./model.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellValue,
+  type Content,
+  layoutOf,
+  type Sheet,
+} from "./model.ts";
 import { absoluteRef, contains } from "./ranges.ts";
 import { refusal } from "./texts.ts";
 
@@ -36,7 +43,23 @@ export function choicesOf(
     .filter(Boolean);
 }
 
-/** A rule that the page cannot work out takes everything. */
+/** Refuses what the rule of a cell does not take. */
+export function requireValid(book: Book, sheet: Sheet, place: CellPosition, cell: Content): void {
+  const rule = validationAt(sheet, place);
+  if (rule && stops(rule) && !cell.formula && !accepts(book, sheet, rule, cell.value))
+    throw notTaken(rule, place);
+}
+
+/** Whether a rule refuses, and does not only warn. */
+export const stops = ({ showErrorMessage, errorStyle = "stop" }: DataValidationMeta) =>
+  showErrorMessage && errorStyle === "stop";
+
+export const notTaken = (
+  { error, errorTitle }: DataValidationMeta,
+  { row, column }: CellPosition,
+) => refusal("invalid", cellRef(row, column), error ?? errorTitle ?? "");
+
+/** A rule that the page cannot work out takes everything; one that is a formula is asked of the host. */
 export function accepts(
   book: Book,
   sheet: Sheet,

@@ -125,8 +125,8 @@ export function haveSameResults(before: Book, after: Book): boolean {
   return areSame(shapeOf(before), shapeOf(after)) && areSame(cells(before), cells(after));
 }
 
-/** The cells whose content is another than in a copy, or else in the file. */
-function typedSince(copied: Book | undefined, book: Book): RecalcEdit[] {
+/** The cells whose content is another than in an earlier workbook, or else in the file. */
+export function typedSince(copied: Book | undefined, book: Book): RecalcEdit[] {
   return book.sheets.flatMap((sheet, i) => {
     const before = copied?.sheets[i] ?? { ...sheet, cells: new Map() };
     return [...new Set([...sheet.cells.keys(), ...before.cells.keys()])].flatMap(row => {

@@ -45,7 +45,7 @@ import {
 import { inFormat, styleAt } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { typedCell } from "./typed-cell.ts";
-import { accepts, validationAt } from "./validation.ts";
+import { requireValid } from "./validation.ts";
 
 export function requireUnprotected(sheet: Sheet): void {
   if (layoutOf(sheet).protection.protected) throw refusal("protected");
@@ -75,13 +75,6 @@ export function typeInto(book: Book, sheet: Sheet, place: CellPosition, input: s
   if (obstacle) throw obstacle;
   requireValid(book, sheet, place, cell);
   return withCells(sheet, [[place, cell]]);
-}
-
-export function requireValid(book: Book, sheet: Sheet, place: CellPosition, cell: Content): void {
-  const rule = validationAt(sheet, place);
-  const stops = rule?.showErrorMessage && (rule.errorStyle ?? "stop") === "stop";
-  if (stops && !cell.formula && !accepts(book, sheet, rule, cell.value))
-    throw refusal("invalid", cellRef(place.row, place.column), rule.error ?? rule.errorTitle ?? "");
 }
 
 /** Cells that were copied, row by row. */
