@@ -7,6 +7,7 @@ import { dataCommands } from "./data.ts";
 import { drawingCommands } from "./drawings.ts";
 import { editCommands } from "./edit.ts";
 import { filterCommands } from "./filter.ts";
+import { type Finding, findCommands } from "./find.ts";
 import { formatCommands } from "./format.ts";
 import { lineCommands } from "./lines.ts";
 import { printCommands, viewCommands } from "./page-setup.ts";
@@ -28,7 +29,7 @@ const texts = textsOf({
   sheet: ["Trang tính", "Sheet"],
 });
 
-export function commandsOf(session: Session, saving: Saving) {
+export function commandsOf(session: Session, saving: Saving, finding: Finding) {
   const edit = editCommands(session);
   const format = formatCommands(session);
   const lines = lineCommands(session);
@@ -50,6 +51,8 @@ export function commandsOf(session: Session, saving: Saving) {
         edit.selectAll,
         ...ofCells(edit.filling),
         edit.clear,
+        "-",
+        ...findCommands(finding),
       ],
     },
     { label: texts.view, entries: viewCommands(session) },
