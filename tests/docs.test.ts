@@ -265,6 +265,45 @@ test("a press at the edge of what is seen moves nothing, and only a drag beyond 
   await mouse.up();
 });
 
+test("a press beside the text means the nearest place in it, and one beside the paper none", async () => {
+  const marks = tbl(
+    tr(cell("An"), cell("8")),
+    tr(cell("Bình"), cell("")),
+    tr(cell("Chi"), cell("")),
+  );
+  const low = pPr(w("spacing", 'before="11000"'));
+  const turned = p(low, say("Cuối trang"), r(w("br", 'type="page"')));
+  const page = await opened("Lề", p(say("Đầu")) + marks + turned + p(say("Trang sau")));
+  const boxOf = async (place: Locator) => {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await place.boundingBox()) ?? {};
+    return { left: x, right: x + width, top: y, bottom: y + height, middle: y + height / 2 };
+  };
+  const [table, row] = [page.text.locator("table"), page.text.locator("tr").nth(1)];
+  const [sheet, next] = [page.frame.locator(".sheet").first(), page.frame.locator(".sheet").last()];
+  const type = async (letter: string, x: number, y: number) => {
+    await app.window.mouse.click(x, y);
+    await app.window.keyboard.type(letter);
+  };
+  const { left, right } = await boxOf(table);
+  const { middle } = await boxOf(row);
+  const paper = await boxOf(sheet);
+  await type("a", right + 3, middle);
+  await type("b", paper.right - 9, middle);
+  await type("c", left - 20, middle);
+  await type("d", paper.right - 9, paper.top + 9);
+  await page.frame.locator(".desk").evaluate(desk => desk.scrollTo(0, 700));
+  const [{ bottom }, { top }] = [await boxOf(sheet), await boxOf(next)];
+  await type("e", paper.right - 9, bottom - 9);
+  await type("f", paper.left + 300, (bottom + top) / 2);
+  await type("g", paper.right - 9, top + 9);
+  expect(await cellsOf(page)).toEqual(["An|8", "cBình|ab", "Chi|"]);
+  expect((await lines(page)).filter(line => /Đầu|trang|Trang/.test(line))).toEqual([
+    "Đầud",
+    "Cuối trangef",
+    "Trang saug",
+  ]);
+});
+
 test("no size stands for selected text that has several, so that each can be chosen for all", async () => {
   const page = await opened("Hai cỡ", p(say("Một", val("sz", 27))) + p(say("Hai", val("sz", 40))));
   const size = page.frame.getByTitle("Cỡ chữ");

@@ -55,11 +55,11 @@ export class Editor {
     this.isProtected = enforced === true && edit === "readOnly";
     const elements = elementsFor(this.looks, this.#objects);
     this.#plugins = [
+      selectingByMouse(),
       history(),
       ...keysFor(this.looks),
       clipboardFor(this.looks, elements, this.#objects),
       landingPlaces(),
-      selectingByMouse(),
       ...showingOtherLetters(this.looks),
       ...this.layout.plugins,
       this.#found.plugin,

@@ -1,8 +1,41 @@
-import { Plugin } from "prosemirror-state";
-import type { EditorView } from "prosemirror-view";
+import { Plugin, TextSelection } from "prosemirror-state";
+import { EditorView } from "prosemirror-view";
+import { nearestIn, nearestText, type Point } from "./nearest-text.ts";
 
 /** Milliseconds between two steps of the text while the pointer is outside. */
 const PACE = 40;
+
+/** Between the sheets, where the text reaches to, and beside them. */
+const isOnDesk = ({ clientX, clientY }: Point) =>
+  !document.elementsFromPoint(clientX, clientY).some(element => element.matches(".sheet"));
+
+/** A press or a drop beside the paper means none of the text. */
+function ignoreOnDesk(_: EditorView, event: MouseEvent): boolean {
+  if (isOnDesk(event)) event.preventDefault();
+  return event.defaultPrevented;
+}
+
+/** The place in the text that a point means. Beside a picture it is no press on that. */
+function placeAt(
+  view: EditorView,
+  left: number,
+  top: number,
+): ReturnType<EditorView["posAtCoords"]> {
+  const { clientX, clientY } = nearestText(view.dom, { clientX: left, clientY: top });
+  const place = EditorView.prototype.posAtCoords.call(view, { left: clientX, top: clientY });
+  if (!place || (clientX === left && clientY === top)) return place;
+  const $pos = view.state.doc.resolve(place.pos);
+  return { ...place, inside: $pos.depth > 0 ? $pos.before() : -1 };
+}
+
+/** What a menu pastes goes where a press would have put the caret, also beside the text. */
+function caretForMenu(view: EditorView, { target, clientX, clientY }: MouseEvent): boolean {
+  const { tr, selection } = view.state;
+  const place = !(target as Element).closest(".p") && placeAt(view, clientX, clientY);
+  if (place && (place.pos < selection.from || place.pos > selection.to))
+    view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(place.pos))));
+  return false;
+}
 
 /**
  * Under a pressed mouse the text stays where it is, or a hand that trembles would select what has come to lie there.
@@ -11,11 +44,18 @@ const PACE = 40;
 export function selectingByMouse(): Plugin {
   let isPressed = false;
   return new Plugin({
+    view(view) {
+      view.posAtCoords = ({ left, top }) => placeAt(view, left, top);
+      return {};
+    },
     props: {
       handleScrollToSelection: () => isPressed,
       handleDOMEvents: {
+        mousedown: ignoreOnDesk,
+        drop: ignoreOnDesk,
+        contextmenu: caretForMenu,
         pointerdown(view, press) {
-          if (press.button !== 0 || press.pointerType !== "mouse") return false;
+          if (press.button !== 0 || press.pointerType !== "mouse" || isOnDesk(press)) return false;
           isPressed = true;
           followDrag(view, press, () => {
             isPressed = false;
@@ -36,12 +76,12 @@ function followDrag(view: EditorView, press: PointerEvent, ended: () => void): v
   };
   /** Selects up to the place in the text that is seen and nearest to the pointer. */
   const select = () => {
-    const place = nearest(seen(), nearest(view.dom.getBoundingClientRect(), pointer));
+    const place = nearestIn(seen(), pointer);
     const { buttons } = pointer;
     view.dom.dispatchEvent(new MouseEvent("mousemove", { ...place, buttons, bubbles: true }));
   };
   const scrolling = setInterval(() => {
-    const { clientX, clientY } = nearest(seen(), pointer);
+    const { clientX, clientY } = nearestIn(seen(), pointer);
     desk.scrollBy(pointer.clientX - clientX, pointer.clientY - clientY);
   }, PACE);
   const stop = new AbortController();
@@ -67,11 +107,3 @@ function followDrag(view: EditorView, press: PointerEvent, ended: () => void): v
   addEventListener("mouseup", end, stop);
   addEventListener("dragstart", end, stop);
 }
-
-type Point = Pick<MouseEvent, "clientX" | "clientY">;
-type Box = Pick<DOMRect, "left" | "top" | "right" | "bottom">;
-
-const nearest = ({ left, top, right, bottom }: Box, { clientX, clientY }: Point): Point => ({
-  clientX: Math.min(Math.max(clientX, left), right - 1),
-  clientY: Math.min(Math.max(clientY, top), bottom - 1),
-});
