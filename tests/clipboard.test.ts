@@ -141,7 +141,7 @@ const rows: Row[] = [
     question: ["Một\n\nHai"],
   }],
   ["an equation", ["another program", "docs", "slides"], equation, "Tính 12.", {
-    docs: ["Tính \\frac{1}{2}."],
+    docs: ["Tính 1/2."],
     slides: ["⟦equation: \\\\frac{1}{2}⟧"],
     markdown: ["Tính 1/2."],
     sheets: ["Tính 1/2."],

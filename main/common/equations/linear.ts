@@ -13,7 +13,7 @@ import {
   rowsOf,
   textsOfRun,
 } from "./omml.ts";
-import { writtenEquation } from "./written.ts";
+import { withoutDeleted, writtenEquation } from "./written.ts";
 
 const inner = (element: XmlElement, name: string) => lineOf(firstChild(element, `m:${name}`));
 function part(element: XmlElement, name: "sub" | "sup"): string {
@@ -152,9 +152,23 @@ function lineOf(element: XmlElement | undefined, before = "", after = ""): strin
  */
 export function linearEquation(equation: XmlElement, before = "", after = ""): string {
   // Words with a blank between stand for themselves.
-  const line = lineOf(equation, /\S*$/.exec(before)?.[0], /^\S*/.exec(after)?.[0]).replace(
-    /\s+/g,
-    " ",
-  );
+  const [left, right] = [/\S*$/.exec(before)?.[0], /^\S*/.exec(after)?.[0]];
+  const line = lineOf(withoutDeleted(equation), left, right).replace(/\s+/g, " ");
   return (before || after ? line : line.trim()) || writtenEquation(equation).trim();
+}
+
+/** Stands around the number of an equation among the words of a text. */
+const EQUATION = "\ufdd0";
+
+/** The text that `read` makes with a place for each equation, which then reads as beside the words around it. */
+export function withLinearEquations(
+  read: (placeOf: (equation: XmlElement) => string) => string,
+): string {
+  const equations: XmlElement[] = [];
+  const text = read(equation => `${EQUATION}${equations.push(equation) - 1}${EQUATION}`);
+  const parts = text.split(EQUATION);
+  return parts.reduce((line, part, i) => {
+    const equation = i % 2 === 1 ? equations[Number(part)] : undefined;
+    return line + (equation ? linearEquation(equation, line, parts[i + 1]) : part);
+  }, "");
 }

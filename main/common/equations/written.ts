@@ -14,16 +14,17 @@ export function writtenEquation(equation: XmlElement): string {
   return ommlToLatex(current)?.replace(/\\[a-z]+$/i, "$& ") ?? textsIn(current).join(" ");
 }
 
-/** A piece of XML with a run of text in place of each equation. */
-export function withWrittenEquations(xml: string): string {
+/** A piece of XML with a run of text in place of each equation: what `write` makes of it. */
+export function withWrittenEquations(xml: string, write: (equation: XmlElement) => string): string {
   return xml.replace(equations, equation => {
     const element = tryParseXml(equation);
-    const text = element ? writtenEquation(element) : "";
+    const text = element ? write(element) : "";
     return `<w:r><w:t xml:space="preserve">${escapeXmlText(text)}</w:t></w:r>`;
   });
 }
 
-function withoutDeleted(element: XmlElement): XmlElement {
+/** An equation without what a tracked change took away. */
+export function withoutDeleted(element: XmlElement): XmlElement {
   const children = element.children.flatMap(child => {
     if (typeof child === "string") return child;
     return child.name === "w:del" || child.name === "w:moveFrom" ? [] : withoutDeleted(child);

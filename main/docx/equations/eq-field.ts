@@ -16,10 +16,10 @@ export const equationFieldsIn = (xml: string): string[] =>
     .map(field => textsOf(field, "w:instrText").join(""))
     .filter(isEquationField);
 
-/** Such a field as text: its equation, or its code where none can be made of it. */
-export function writtenEquationField(code: string): string {
+/** Such a field as text: what `write` makes of its equation, or its code where none can be made of that. */
+export function writtenEquationField(code: string, write = writtenEquation): string {
   const equation = equationOfField(code);
-  return equation ? writtenEquation(equation) : code.trim();
+  return equation ? write(equation) : code.trim();
 }
 
 /** The `m:oMath` of such a field; nothing when it holds a code that is drawn in no equation. */

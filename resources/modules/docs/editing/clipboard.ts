@@ -282,7 +282,7 @@ function writeForOthers(holder: Element, { context }: Source): void {
     const omml = element && mathmlToOmml(element);
     const shown = document.createElement("span");
     shown.dataset.omml = omml;
-    shown.textContent = omml ? equationText(omml) : math.textContent;
+    shown.textContent = omml ? equationText(omml, textBeside(math)) : math.textContent;
     math.replaceWith(shown);
   }
   writeLetters(holder, context.oldFonts);
@@ -301,6 +301,17 @@ function writeForOthers(holder: Element, { context }: Source): void {
   for (const element of holder.querySelectorAll<HTMLElement>("[style*='--']"))
     for (const name of [...element.style])
       if (name.startsWith("--")) element.style.removeProperty(name);
+}
+
+/** What stands before and behind an element in its paragraph. */
+function textBeside(element: Element): [before: string, behind: string] {
+  const [before, behind] = [new Range(), new Range()];
+  const line = element.closest(".p") ?? element;
+  before.selectNodeContents(line);
+  before.setEndBefore(element);
+  behind.selectNodeContents(line);
+  behind.setStartAfter(element);
+  return [String(before), String(behind)];
 }
 
 /** There are programs that run the words of two blocks together where these are no paragraphs. */

@@ -29,7 +29,7 @@ test.each<[what: string, html: string, text: string]>([
   ["an arrow", "<p>a <span style='font-family:Wingdings'>à</span> b</p>", "a → b"],
   ["old Vietnamese", `<p style='font-family:".VnTime"'>§Ò kiÓm tra häc k×</p>`, "Đề kiểm tra học kì"],
   ["old Vietnamese by a style sheet", `<style><!-- p.MsoNormal, li {font-family:".VnTime"} --></style><p class=MsoNormal>häc <b>k×</b></p>`, "học kì"],
-  ["an equation of Office", `<p>Tính ${office("<m:oMath><m:f><m:num><i><m:r>1</m:r></i></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath>")}.</p>`, "Tính \\frac{1}{2}."],
+  ["an equation of Office", `<p>Tính ${office("<m:oMath><m:f><m:num><i><m:r>1</m:r></i></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath>")}.</p>`, "Tính 1/2."],
 ])("what is pasted reads as it was written: %s", async (_, html, text) => {
   const { source, doc } = await readSource(newDocx());
   const looks = new Looks(source);

@@ -1,8 +1,10 @@
 import type { Fragment, Node } from "prosemirror-model";
 import type { Selection } from "prosemirror-state";
+import { withLinearEquations } from "../../../../main/common/equations/linear.ts";
 import { withWrittenEquations } from "../../../../main/common/equations/written.ts";
 import { vietnameseText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
-import { toldPieces } from "../../../../main/common/told/pieces.ts";
+import { type ToldPiece, toldPieces } from "../../../../main/common/told/pieces.ts";
+import type { XmlElement } from "../../../../main/common/xml/tree.ts";
 import {
   equationFieldsIn,
   writtenEquationField,
@@ -41,7 +43,7 @@ export function plainTextOf(content: Fragment, labels: Labels, looks: Looks, pPr
 
   function textOf(node: Node): string {
     if (node.type === nodes.row) return node.children.map(cellText).join("\t");
-    if (node.isLeaf) return leafText(node);
+    if (node.isLeaf) return textOfLeaves([node], "");
     if (!node.isTextblock) return linesOf(node.content);
     const text = textOfLeaves(node.children, node.attrs.pPr);
     return [labels.get(node.attrs), text].filter(Boolean).join(" ");
@@ -54,30 +56,36 @@ export function plainTextOf(content: Fragment, labels: Labels, looks: Looks, pPr
     return written + "\t".repeat(Math.max(0, (cell.attrs.look.colspan ?? 1) - 1));
   }
 
-  /** Raised and lowered figures as such, since 10⁸ is not 108, and all letters as they are shown. */
-  function textOfLeaves(leaves: readonly Node[], around: string): string {
-    const pieces = leaves.map(leaf => {
-      if (!leaf.isText) return { text: leafText(leaf) };
+  /** Raised and lowered figures and equations as such, since 10⁸ is not 108, and all letters as they are shown. */
+  const textOfLeaves = (leaves: readonly Node[], around: string): string =>
+    withLinearEquations(placeOf => toldPieces(piecesOf(leaves, around, placeOf)));
+
+  function piecesOf(leaves: readonly Node[], around: string, write: Write): ToldPiece[] {
+    return leaves.map(leaf => {
+      if (!leaf.isText) return { text: leafText(leaf, write) };
       const rPr = rPrOf(leaf.marks);
       const height = attributeIn(rPr, "w:vertAlign", "w:val");
       const rise = integerOf(attributeIn(rPr, "w:position", "w:val"));
       return {
-        text: vietnameseText(leafText(leaf), looks.letterFont(around, rPr, leafText(leaf))),
+        text: vietnameseText(leaf.textContent, looks.letterFont(around, rPr, leaf.textContent)),
         height: oneOf(height, "superscript", "subscript", "baseline") ?? heightOfRise(rise),
       };
     });
-    return toldPieces(pieces);
   }
 
   return content.firstChild?.isInline ? textOfLeaves(content.content, pPr) : linesOf(content);
 }
 
-function leafText(leaf: Node): string {
+type Write = (equation: XmlElement) => string;
+
+function leafText(leaf: Node, write: Write): string {
   if (leaf.type === nodes.marker)
-    return equationFieldsIn(leaf.attrs.xml).map(writtenEquationField).join("");
+    return equationFieldsIn(leaf.attrs.xml)
+      .map(code => writtenEquationField(code, write))
+      .join("");
   if (leaf.type !== nodes.object && leaf.type !== nodes.kept) return leaf.textContent;
   const { xml } = leaf.attrs;
-  const words = readableTextOf(withWrittenEquations(xml)).trim();
+  const words = readableTextOf(withWrittenEquations(xml, write)).trim();
   // A question whose formula is a picture must not read as if it had none.
   return words || (pictureIdsIn(xml).length > 0 ? `[${texts.image}]` : "");
 }
