@@ -532,6 +532,28 @@ test("filling continues numbers and formulas; moving keeps formulas on their cel
   expect(differInCellsAlone(book, moved)).toBe(true);
 });
 
+test.each([
+  ["31/01/2025 28/02/2025", "31/03/2025 30/04/2025"],
+  ["30/01/2025 28/02/2025", "30/03/2025 30/04/2025"],
+  ["05/01/2025 05/02/2025", "05/03/2025 05/04/2025"],
+  ["05/09/2023 05/09/2024", "05/09/2025 05/09/2026"],
+  ["30/06/2025 31/03/2025", "31/12/2024 30/09/2024"],
+  ["24/02/2025 03/03/2025", "10/03/2025 17/03/2025"],
+  ["PT098 PT099", "PT100 PT101"],
+  ["6A1 6A3 6A5", "6A7 6A9"],
+  ["2024-2025 2025-2026", "2024-2025 2025-2026"],
+  ["PT001 PT002 PT004", "PT001 PT002"],
+  ["PT001", "PT001 PT001"],
+  ["05/09/2025", "05/09/2025 05/09/2025"],
+])("%s goes on with %s", (seeds, next) => {
+  const [from, to] = [seeds.split(" "), next.split(" ")];
+  const seeded = from.reduce((now, seed, i) => typed(now, `F${i + 1}`, seed), book);
+  const [source, all] = [`F1:F${from.length}`, `F1:F${from.length + to.length}`];
+  const filled = fillFrom(seeded, first(seeded), range(source), range(all));
+  const texts = to.map((_, i) => inputAt(seeded, filled, at(`F${from.length + i + 1}`)));
+  expect(texts).toEqual(to);
+});
+
 test("a filter from 5 on keeps an average that shows 5", () => {
   const average = [
     [at("B2"), { value: (2.3 + 6.1 + 6.6) / 3, formula: "AVERAGE(C2:E2)" }],

@@ -42,6 +42,7 @@ import {
   sizeOf,
   widthOf,
 } from "./ranges.ts";
+import { seriesOf } from "./series.ts";
 import { inFormat, styleAt } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { typedCell } from "./typed-cell.ts";
@@ -193,7 +194,7 @@ export function formulaCopied(formula: string, down: number, right: number): str
   return translateFormula(formula, down, right);
 }
 
-/** Continues the cells of `source` over the rest of a range that begins with them. Evenly rising numbers go on rising. */
+/** Continues the cells of `source` over the rest of a range that begins with them. What rises evenly goes on rising. */
 export function fillFrom(book: Book, sheet: Sheet, source: CellRange, range: CellRange): Sheet {
   const down = range.endRow > source.endRow;
   const rest = down
@@ -204,23 +205,16 @@ export function fillFrom(book: Book, sheet: Sheet, source: CellRange, range: Cel
   const { cells } = block;
   if (!cells.length) return sheet;
   const filled = putBlock(book, sheet, block, rest, "filled");
+  const series = (down ? block.columns.map((_, x) => cells.map(row => row[x])) : cells).map(seeds =>
+    seriesOf(book, seeds),
+  );
   return mapShown(filled, rest, (cell, place, line) => {
     if (cellAt(filled, place) === cellAt(sheet, place)) return undefined;
     const x = place.column - source.startColumn;
-    const seeds = down ? cells.map(row => row[x]) : (cells[line] ?? []);
-    const value = seriesValue(seeds, down ? cells.length + line : x);
+    const value = down ? series[x]?.(cells.length + line) : series[line]?.(x);
     if (value === undefined) return undefined;
     const counted = holding(cell, { value });
     requireValid(book, sheet, place, counted);
     return counted;
   });
-}
-
-function seriesValue(seeds: readonly (Cell | undefined)[], index: number): number | undefined {
-  const values = seeds.map(cell =>
-    !cell?.formula && typeof cell?.value === "number" ? cell.value : Number.NaN,
-  );
-  const [first = Number.NaN, second = Number.NaN] = values;
-  const at = (i: number) => Number((first + i * (second - first)).toPrecision(15));
-  return values.every((value, i) => value === at(i)) ? at(index) : undefined;
 }
