@@ -325,6 +325,18 @@ test.each([
   },
 );
 
+test.each(kinds)("Ctrl+W closes a document of $kind, but not from another screen", async kind => {
+  const { keyboard } = app.window;
+  await openNew(app, kind, "Nháp");
+  const before = await app.documentTabs();
+  await app.page.getByRole("button", { name: "KORVO Drive", exact: true }).click();
+  await keyboard.press("Control+w");
+  await app.showTab(kind.kind);
+  expect(await app.documentTabs()).toHaveLength(before.length);
+  await keyboard.press("Control+w");
+  await expect.poll(app.documentTabs).toHaveLength(before.length - 1);
+});
+
 test("what follows Ctrl+N is for the new document, and there is one", async () => {
   const { keyboard } = app.window;
   const behind = await app.openDocument("docs");

@@ -34,7 +34,10 @@ export const moduleHooks: ShellHooks = {
   draftMade: addRecentFile,
   isAnothersCopy,
   tabs: () => shell.tabs,
-  presenting: on => sendToMainPage("zunda:presenting", on),
+  presenting(on) {
+    shell.isPresenting = on;
+    sendToMainPage("zunda:presenting", on);
+  },
 };
 
 /** Once nobody works on a file, what Drive does not take from her any more goes elsewhere, and the others' words come. */

@@ -34,6 +34,8 @@ export interface DocumentTabs {
   /** Closes all documents, or none when one of them is to stay. */
   closeAll(): Promise<boolean>;
   hasDocTabs(): boolean;
+  /** Whether a document is in front, and nothing covers it: neither another screen nor a form or menu. */
+  hasFront(): boolean;
   activeDoc(): { kind: DocumentKind; page: Page } | null;
   pageOf(id: string): Page | null;
   /** The document in this page now has this path. */

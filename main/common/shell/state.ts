@@ -7,6 +7,8 @@ export const shell: {
   mainWindow?: Window | undefined;
   /** The document tabs of the main window. */
   tabs?: DocumentTabs | undefined;
+  /** A document has the whole window, to be shown to others. */
+  isPresenting?: boolean;
   /** Absent while it starts and after it failed: the chat then runs without topics. */
   topicService?: TopicService | undefined;
   /** Whether an open document only shows its file: what its user changes belongs in another one. */

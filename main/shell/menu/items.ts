@@ -2,7 +2,7 @@ import { basename } from "node:path";
 import { docsBridge } from "../../../bridge/docs.ts";
 import type { DocsCommand } from "../../../bridge/records/docs.ts";
 import { platform } from "../../../platform/current.ts";
-import type { MenuItem, MenuRole } from "../../../platform/index.ts";
+import type { MenuItem, MenuRole, Window } from "../../../platform/index.ts";
 import { devToolsMenuItem, windowMenuItem } from "../../common/menus/items.ts";
 import { menuLabels } from "../../common/menus/labels.ts";
 import { currentLanguage } from "../../common/translator.ts";
@@ -23,8 +23,8 @@ export interface MenuSetting {
   readonly commands: DocumentCommands;
   /** Opens a file, and saves the document in front: of any kind, where documents are tabs. */
   readonly files: { open(): void; save(): void; canSave(): boolean };
-  /** Absent where documents have windows of their own. */
-  readonly closeTab: (() => void) | undefined;
+  /** For the document in front, of any kind. Absent where documents have windows of their own. */
+  readonly tab: { canClose(): boolean; close(window: Window | undefined): void } | undefined;
   readonly isDevelopment: boolean;
 }
 
@@ -42,7 +42,7 @@ const menu = (label: Label, ...items: MenuItem[]): MenuItem => ({
 });
 
 export function applicationMenu(
-  { commands, files, closeTab, isDevelopment }: MenuSetting,
+  { commands, files, tab, isDevelopment }: MenuSetting,
   system: string = process.platform,
 ): MenuItem[] {
   const { send, newWindow, darkMode } = commands;
@@ -63,8 +63,15 @@ export function applicationMenu(
       { label: menuText("menuOpen"), accelerator: "CmdOrCtrl+O", click: files.open },
       menu("menuOpenRecent", ...recentItems(commands, system)),
       line,
-      closeTab
-        ? { label: menuText("menuClose"), ...keys("CmdOrCtrl+W"), click: closeTab }
+      tab
+        ? {
+            label: menuText("menuClose"),
+            accelerator: "CmdOrCtrl+W",
+            get enabled() {
+              return tab.canClose();
+            },
+            click: tab.close,
+          }
         : role("menuClose", "closeWindow"),
       // Wherever the caret is: else someone would believe to have saved.
       {

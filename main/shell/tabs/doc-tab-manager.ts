@@ -231,6 +231,10 @@ export class DocTabManager implements DocumentTabs {
     return this.#tabs.length > 0;
   }
 
+  hasFront(): boolean {
+    return this.#hideReasons.size === 0 && this.activeDoc() !== null;
+  }
+
   activeDoc(): { kind: DocumentKind; page: Page } | null {
     const tab = this.#find(this.#activeId);
     return tab ? { kind: tab.module.kind, page: tab.view.page } : null;
