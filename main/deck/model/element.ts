@@ -166,7 +166,7 @@ export interface TableElement extends ElementBase {
   colWidths: number[];
   rowHeights: number[];
   rows: TableCell[][];
-  /** See `grid-keys.ts`. */
+  /** See `grid-keys.ts`: those in the file. */
   rowKeys?: readonly number[];
   colKeys?: readonly number[];
   styleFlags: { firstRow: boolean; bandRow: boolean };

@@ -1,10 +1,11 @@
 /**
- * Rows and columns move when others are added or deleted. Whoever is at work in one knows it by its key, which is the
- * place that it had when the deck was opened, or a new number. Files have no keys, and tables only once they need them.
+ * Rows and columns move when others are added or deleted. Whoever is at work in one knows it by its key: the number that
+ * it has in the file, or its place where one of the table has none, or two have the same.
  */
 type Keys = readonly number[] | undefined;
 
 export const keyAt = (keys: Keys, place: number): number => keys?.[place] ?? place;
 
-/** -1 when the row or column is gone. */
-export const placeOfKey = (keys: Keys, key: number): number => (keys ? keys.indexOf(key) : key);
+/** -1 when the row or column is gone. In a table that has lost its numbers it is where it was. */
+export const placeOfKey = (keys: Keys, key: number, before: number): number =>
+  keys ? keys.indexOf(key) : before;

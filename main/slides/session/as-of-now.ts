@@ -12,6 +12,7 @@ import {
   placeOfKey,
   type SlideElement,
   type SlideModel,
+  type TableElement,
 } from "../../deck/model/index.ts";
 import { type EditOp, resolveGroupChildId } from "../../deck/ops/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
@@ -41,8 +42,9 @@ interface FoundText {
   readonly chart?: ChartTable | undefined;
   /** All that stands on the slides that it puts back, or takes away. */
   readonly slides?: string | undefined;
-  readonly row?: GridPlace | undefined;
-  readonly col?: GridPlace | undefined;
+  /** Steps that an earlier version has left beside a file have neither: there the places in the op count. */
+  readonly inRow?: GridPlace | undefined;
+  readonly inCol?: GridPlace | undefined;
   /** Nothing lies exactly where it puts something new. */
   readonly isFree?: boolean;
 }
@@ -78,7 +80,8 @@ export function isThere(opened: OpenedDeck, { slide, el, group, row, col }: Type
   const kind = el === undefined ? "setNotes" : row === undefined ? "setText" : "setTableCell";
   const op = { op: kind, target: { slide, ...(el && { el }) }, ...(group && { group }) };
   const placeOf = (key: number | undefined) => (key === undefined ? undefined : { key });
-  const moved = movedInGrid(opened, op, { row: placeOf(row), col: placeOf(col) });
+  const place = { inRow: placeOf(row), inCol: placeOf(col) };
+  const moved = movedInGrid(opened, { ...op, row, col }, place);
   return moved !== undefined && textFound(opened, moved).text !== undefined;
 }
 
@@ -100,8 +103,8 @@ function textFound(opened: OpenedDeck, op: EditOp): FoundText {
     const cell = op.op === "setTableCell" ? rows[row ?? -1]?.[col ?? -1] : undefined;
     return {
       text: cell && (cell.text?.paragraphs ?? []),
-      row: placeFound(row, rows.length, rowKeys),
-      col: placeFound(col, colWidths.length, colKeys),
+      inRow: placeFound(row, rows.length, rowKeys),
+      inCol: placeFound(col, colWidths.length, colKeys),
     };
   }
   if (op.op === "setChart" && slide && element)
@@ -135,11 +138,9 @@ function standingOn({ deck, archive }: OpenedDeck, { slides, gone }: EditOp): st
     .join("\n");
 }
 
-function placeFound(
-  place: number | undefined,
-  count: number,
-  keys: readonly number[] | undefined,
-): GridPlace | undefined {
+type Keys = TableElement["rowKeys"];
+
+function placeFound(place: number | undefined, count: number, keys: Keys): GridPlace | undefined {
   if (place === undefined) return undefined;
   const nearest = Math.min(place, count - 1);
   return { key: keyAt(keys, nearest), past: place - nearest };
@@ -218,18 +219,22 @@ function gridPlaceOf({ op, kind, index, row, col }: EditOp): { row?: number; col
   return { [String(kind).endsWith("row") ? "row" : "col"]: Number(index) };
 }
 
+/** -1 when it is gone. */
+function gridPlaceNow(keys: Keys, place: number | undefined, found: GridPlace | undefined) {
+  if (place === undefined || !found) return place;
+  const { key, past = 0 } = found;
+  const nearest = placeOfKey(keys, key, place - past);
+  return nearest < 0 ? nearest : nearest + past;
+}
+
 function movedInGrid(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | undefined {
   const { element } = targetIn(opened, op);
   if (element?.type !== "table") return op;
-  const now = (keys: readonly number[] | undefined, { key, past = 0 }: GridPlace) => {
-    const place = placeOfKey(keys, key);
-    return place < 0 ? place : place + past;
-  };
-  const row = found.row && now(element.rowKeys, found.row);
-  const col = found.col && now(element.colKeys, found.col);
+  const before = gridPlaceOf(op);
+  const row = gridPlaceNow(element.rowKeys, before.row, found.inRow);
+  const col = gridPlaceNow(element.colKeys, before.col, found.inCol);
   if (row === -1 || col === -1) return undefined;
-  const isMoved = row !== gridPlaceOf(op).row || col !== gridPlaceOf(op).col;
-  if (!isMoved) return op;
+  if (row === before.row && col === before.col) return op;
   if (op.op === "tableStructure") return { ...op, index: row ?? col };
   return { ...op, ...(row !== undefined && { row }), ...(col !== undefined && { col }) };
 }

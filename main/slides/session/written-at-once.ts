@@ -22,10 +22,11 @@ export function writtenAtOnce(transactions: readonly SharedTransaction[]): Share
 
 function textPlaceOf({ ops, found }: SharedTransaction): string | undefined {
   const [op] = ops;
-  const [{ text, row, col } = {}, ...others] = found[0] ?? [];
+  const [{ text } = {}, ...others] = found[0] ?? [];
   const isText = op && /^set(Text|Notes|TableCell)$/.test(op.op) && text !== undefined;
   if (!isText || ops.length > 1 || others.length) return undefined;
-  return JSON.stringify([op.op, op.target, op.group, row, col]);
+  // Nothing moves a row between two of these.
+  return JSON.stringify([op.op, op.target, op.group, op.row, op.col]);
 }
 
 function asOne(first: SharedTransaction, last: SharedTransaction): SharedTransaction {

@@ -103,6 +103,15 @@ test("a copied column gets an id of its own", () => {
   expect(new Set(ids).size).toBe(4);
 });
 
+test("rows without ids get those of their places, and a new one its own, by which they stay known", async () => {
+  const grown = edited(twoByThree(), structure("insert-row", 0));
+  const { rowKeys = [] } = await tableOf(grown);
+  expect(rowKeys).toEqual([0, expect.any(Number), 1]);
+  expect((await tableOf(edited(grown, structure("delete-row", 0)))).rowKeys).toEqual(
+    rowKeys.slice(1),
+  );
+});
+
 test("a table that runs from right to left keeps its right edge", async () => {
   const read = await tableOf(
     edited(twoByThree(`<a:tblPr rtl="1"/>`), { op: "setTableColWidth", col: 0, wEmu: 150 }),

@@ -50,6 +50,8 @@ export function readTable(
     name: firstChild(frame, "p:nvGraphicFramePr", "p:cNvPr")?.attributes.name,
     colWidths: columns.map(({ attributes }) => parseIntOr(attributes.w, 0)),
     rowHeights: rows.map(({ attributes }) => parseIntOr(attributes.h, 0)),
+    rowKeys: readKeys(rows, "a16:rowId"),
+    colKeys: readKeys(columns, "a16:colId"),
     rows: rows.map((tr, row) => {
       const cells = childrenNamed(tr, "a:tc");
       const spans = cells.map(readSpan);
@@ -77,6 +79,17 @@ export function readTable(
     rtl: flag(isTrue(properties?.attributes.rtl)),
     bgFill: background?.type === "none" ? undefined : background,
   });
+}
+
+/** Nothing unless each has one of its own. */
+function readKeys(lines: readonly XmlElement[], name: string): number[] | undefined {
+  const keys = lines.flatMap(line =>
+    childrenNamed(firstChild(line, "a:extLst"), "a:ext").flatMap(extension => {
+      const key = Number.parseInt(firstChild(extension, name)?.attributes.val ?? "", 10);
+      return Number.isNaN(key) ? [] : key;
+    }),
+  );
+  return keys.length === lines.length && new Set(keys).size === keys.length ? keys : undefined;
 }
 
 function readFlags(properties: XmlElement | undefined): TableStyleFlags {

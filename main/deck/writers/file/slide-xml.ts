@@ -43,11 +43,5 @@ export function materializeSlide({ deck, archive }: OpenedDeck, index: number): 
   commitSlide(archive, slide);
   const read = loadSlide(archive, slide.path);
   if (read) deck.slides[index] = read;
-  for (const [i, element] of read?.elements.entries() ?? []) {
-    const old = slide.elements[i];
-    if (element.type !== "table" || old?.type !== "table") continue;
-    if (old.rowKeys) element.rowKeys = old.rowKeys;
-    if (old.colKeys) element.colKeys = old.colKeys;
-  }
   return read;
 }

@@ -1,16 +1,20 @@
 /** The rows and columns of a table. Its frame follows them. */
-import { randomInt } from "node:crypto";
 import { sum } from "../../../common/values.ts";
 import {
   type Attributes,
+  appendContent,
   childXml,
   editChildren,
   editElement,
   editElements,
+  editOrAddChild,
+  elementXml,
   withAttributes,
+  xmlElement,
 } from "../../../common/xml/patch.ts";
 import type { Box } from "../../model/index.ts";
-import { nextNumber } from "../package/parts.ts";
+import { NAMESPACES } from "../namespaces.ts";
+import { newGuid } from "../package/parts.ts";
 import { emptiedParagraph } from "../text/merged-xml.ts";
 import { patchTable, type TablePlace } from "./cells.ts";
 import { BLANK_CELL_BODY } from "./new-table.ts";
@@ -89,17 +93,26 @@ export function blankCell(cell: string, attributes: Attributes = {}): string {
   );
 }
 
-/** Newer programs tell rows and columns apart by numbers in their extensions. */
-function withNewId(xml: string, name: "a16:rowId" | "a16:colId"): string {
-  return editElements(xml, name, id => withAttributes(id, { val: randomInt(1, 2 ** 32) }));
+const rowId = { name: "a16:rowId", uri: "{0D108BD9-81ED-4DB2-BD59-A6C34878D82A}" };
+const colId = { name: "a16:colId", uri: "{9D8B030D-6E8A-4147-A177-3AD203B41FA5}" };
+
+/** A row or column with that key. */
+function withKey(xml: string, { name, uri }: typeof rowId, val: number | undefined): string {
+  if (elementXml(xml, name)) return editElements(xml, name, id => withAttributes(id, { val }));
+  const id = xmlElement(name, { "xmlns:a16": NAMESPACES.a16, val });
+  return editOrAddChild(xml, "a:extLst", ["a:tc", "a:extLst"], list =>
+    appendContent(list, xmlElement("a:ext", { uri }, id)),
+  );
 }
+
+/** For all who make the change the same, and never one that a deleted row or column has had. */
+const newKey = () => Number.parseInt(newGuid().slice(1, 9), 16);
 
 function copyCell(cell: string): string {
   const paragraph = childXml(childXml(cell, "a:txBody"), "a:p") ?? "<a:p/>";
   return editElement(blankCell(cell, { id: null }), "a:p", () => emptiedParagraph(paragraph));
 }
-const copyRow = (row: string) => withNewId(editChildren(row, "a:tc", copyCell), "a16:rowId");
-const copyColumn = (column: string) => withNewId(column, "a16:colId");
+const copyRow = (row: string) => editChildren(row, "a:tc", copyCell);
 
 /**
  * Inserts a blank copy of a row or column, or deletes one that is not the last; not in a table with merged cells.
@@ -123,18 +136,27 @@ export function editTableStructure(
     const copies = Array.from({ length: count }, () => copy(xml)).join("");
     return before ? copies + xml : xml + copies;
   };
-  patchTable(place, table =>
-    ofRows
-      ? editChildren(table, "a:tr", atIndex(copyRow))
-      : editChildren(editColumns(table, atIndex(copyColumn)), "a:tr", row =>
-          editChildren(row, "a:tc", atIndex(copyCell)),
-        ),
+  const added = Array.from({ length: inserts ? count : 0 }, newKey);
+  const keys = ((ofRows ? place.el.rowKeys : place.el.colKeys) ?? [...sizes.keys()]).toSpliced(
+    inserts && !before ? index + 1 : index,
+    inserts ? 0 : 1,
+    ...added,
   );
-  const keys = (ofRows ? place.el.rowKeys : place.el.colKeys) ?? [...sizes.keys()];
-  const next = nextNumber(keys.map(String), /(\d+)/g);
-  const added = Array.from({ length: inserts ? count : 0 }, (_, i) => next + i);
-  const changed = keys.toSpliced(inserts && !before ? index + 1 : index, inserts ? 0 : 1, ...added);
-  Object.assign(place.el, ofRows ? { rowKeys: changed } : { colKeys: changed });
+  patchTable(place, table => {
+    if (ofRows)
+      return editChildren(editChildren(table, "a:tr", atIndex(copyRow)), "a:tr", (row, i) =>
+        withKey(row, rowId, keys[i]),
+      );
+    const columns = editColumns(
+      table,
+      atIndex(column => column),
+    );
+    return editChildren(
+      editColumns(columns, (column, i) => withKey(column, colId, keys[i])),
+      "a:tr",
+      row => editChildren(row, "a:tc", atIndex(copyCell)),
+    );
+  });
   const side = ofRows ? "cy" : "cx";
   setFrame(place, {
     [side]: Math.max(1, transform.offset[side] + (inserts ? size * count : -size)),

@@ -531,6 +531,16 @@ const typed: typeof stories = [
     "một/hai/ba x p q nhớ",
   ],
   [
+    "marks are entered far away, and a row is added above them",
+    "lan saves. minh leaves. minh opens. minh fills 2 9. minh savesHere. lan changesTable insert-row 1. lan saves. minh opensCopy. minh joins.",
+    "một/hai/ba x 9 nhớ",
+  ],
+  [
+    "each adds a row far from the other, and one fills it the next day",
+    "lan saves. minh leaves. minh opens. minh changesTable insert-row 2. minh savesHere. minh opensCopy. minh fills 2 a. minh savesHere. lan fills 3 b. lan changesTable insert-row 1. lan fills 1 c. lan saves. minh opensCopy. minh joins.",
+    "một/hai/ba c x a y b nhớ",
+  ],
+  [
     "a box is deleted in which somebody writes",
     "lan enters 1. lan types a 1. minh deletesBox.",
     "x y nhớ",

@@ -58,8 +58,8 @@ export function cellBeside(
 /** A cell of a table, wherever it stands in a later scene; nothing when its row or column is gone. */
 export function cellAgain(old: RenderNode, now: RenderNode, cell?: Cell): Cell | undefined {
   if (!cell || old.type !== "table" || now.type !== "table") return cell;
-  const row = placeOfKey(now.rowKeys, keyAt(old.rowKeys, cell.row));
-  const col = placeOfKey(now.colKeys, keyAt(old.colKeys, cell.col));
+  const row = placeOfKey(now.rowKeys, keyAt(old.rowKeys, cell.row), cell.row);
+  const col = placeOfKey(now.colKeys, keyAt(old.colKeys, cell.col), cell.col);
   if (row === cell.row && col === cell.col) return cell;
   return row < 0 || col < 0 ? undefined : { row, col };
 }
