@@ -4,6 +4,7 @@ import { lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
 import { translateFormula } from "../../../main/workbook/references/formula.ts";
 import { heightOf, widthOf } from "../../../main/workbook/references/ranges.ts";
 import { typedFormula } from "../../../main/workbook/references/stored-formula.ts";
+import { cellsOfTable } from "../../../main/workbook/references/table-cells.ts";
 import { type Area, holds, type Key, keyOf, placeOf } from "./places.ts";
 import type { LinkedSheet, Scope } from "./scope.ts";
 import { errors, type Grid, gridFrom, type Scalar, scalarOf } from "./values.ts";
@@ -55,8 +56,6 @@ function areaOf({ top, left, bottom, right }: RangeA1, sheet: number): Area {
   };
 }
 
-const columnKey = (name: string) => name.replace(/\s+/g, " ").trim().toUpperCase();
-
 function resolveTable(
   reference: ReturnType<typeof parseStructRef>,
   at: Key,
@@ -68,31 +67,13 @@ function resolveTable(
     wanted ? name?.toUpperCase() === wanted : holds({ ...range, sheet }, at),
   );
   if (!table) return undefined;
-  const { startRow, endRow, startColumn, endColumn } = table.range;
-  const [top, bottom] = [startRow + table.headerRowCount, endRow - (table.totalsRowCount ?? 0)];
-  const { row } = placeOf(at);
-  const sections: Record<string, number[]> = {
-    all: [startRow, endRow],
-    data: [top, bottom],
-    headers: top > startRow ? [startRow] : [],
-    totals: bottom < endRow ? [endRow] : [],
-    "this row": row >= top && row <= bottom ? [row] : [],
-  };
-  const named = reference.sections?.length ? reference.sections : ["data"];
-  const rows = named.flatMap(section => sections[section] ?? []);
-  const columns = (reference.columns ?? []).map(
-    name => table.columns?.findIndex(own => columnKey(own) === columnKey(name)) ?? -1,
-  );
-  if (columns.includes(-1)) return undefined;
-  if (rows.length === 0)
-    return { constant: named.includes("this row") ? errors.value : errors.reference };
-  const across = columns.length > 0 ? columns.map(i => startColumn + i) : [startColumn, endColumn];
-  const range = {
-    top: Math.min(...rows),
-    bottom: Math.max(...rows),
-    left: Math.min(...across),
-    right: Math.max(...across),
-  };
+  const { rows, columns } = cellsOfTable(table, reference, placeOf(at).row);
+  if (!columns) return undefined;
+  if (!rows)
+    return {
+      constant: reference.sections?.includes("this row") ? errors.value : errors.reference,
+    };
+  const range = { top: rows.start, bottom: rows.end, left: columns.start, right: columns.end };
   return { areas: [areaOf(range, table.sheet)] };
 }
 

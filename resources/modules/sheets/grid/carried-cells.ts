@@ -13,12 +13,15 @@ import {
   DataValidationMeta,
   RichTextRun,
   StyleDelta,
+  TableMeta,
 } from "../../../../main/workbook/records/index.ts";
 import { replaceReferences, unquote } from "../../../../main/workbook/references/formula.ts";
 import { isSameSheet } from "../../../../main/workbook/references/index.ts";
+import type { TableNames } from "../../../../main/workbook/references/table-cells.ts";
 import { daysTo1904 } from "../../../../main/workbook/worksheet/serial-dates.ts";
 import type { CopiedLinks } from "../workbook/cell-links.ts";
 import type { CopiedLayout } from "../workbook/copied-layout.ts";
+import { withTablesCopied } from "../workbook/copied-tables.ts";
 import { isReadable } from "../workbook/formula-input.ts";
 import { ruleWith } from "../workbook/formulas.ts";
 import {
@@ -58,6 +61,14 @@ const Carried = z.object({
   row: z.int().min(0),
   column: z.int().min(0),
   pupils: z.object({ start: z.int(), end: z.int() }).optional(),
+  tables: z
+    .array(
+      TableMeta.pick({
+        ...{ name: true, range: true, columns: true },
+        ...{ headerRowCount: true, totalsRowCount: true },
+      }),
+    )
+    .optional(),
   cells: z
     .array(
       z.array(
@@ -93,19 +104,19 @@ const TOO_MANY = "tooMany";
 
 export function carriedCells(book: Book, sheet: Sheet, copied: CopiedCells): string {
   const { block, links, layout, isCut } = copied;
-  const { pupils, rows, columns } = block;
+  const { pupils, tables = [], rows, columns } = block;
   if (rows.length * columns.length > MOST_CARRIED) {
     const hasFormulas = block.cells.some(row => row.some(cell => cell.formula));
     return hasFormulas ? ` data-cells="${TOO_MANY}"` : "";
   }
-  const alone = readingAlone(book, sheet);
+  const alone = readingAlone(book, sheet, tables);
   const looks = new Map<string, number>();
   let results: Carried["results"];
   const carried = (cell: Cell, row: number, column: number): Carried["cells"][0][0] => {
     const delta = deltaOf(book, cell);
     const key = JSON.stringify(delta);
     if (key !== "{}" && !looks.has(key)) looks.set(key, looks.size);
-    const formula = cell.formula && alone(cell.formula);
+    const formula = cell.formula && alone(cell.formula, row);
     if (cell.formula && !formula)
       results = { ...(results ?? { row, column }), count: (results?.count ?? 0) + 1 };
     const { value, rich } = cell;
@@ -114,6 +125,7 @@ export function carriedCells(book: Book, sheet: Sheet, copied: CopiedCells): str
   const ruling = layout?.ruling && rulingAlone(book, layout.ruling, alone);
   const parcel: Carried = {
     ...{ row: rows[0] ?? 0, column: columns[0] ?? 0, pupils, isCut },
+    tables: [...tables],
     cells: block.cells.map((row, y) => row.map((cell, x) => carried(cell, y, x))),
     looks: [...looks.keys()].map(key => JSON.parse(key)),
     links: links.some(line => line.some(Boolean)) ? links.map(line => [...line]) : [],
@@ -148,7 +160,7 @@ export function cellsBrought(book: Book, html: string): Brought | typeof TOO_MAN
     // Any program may write such an attribute.
     return undefined;
   }
-  const { row, column, pupils, looks, links, layout, isCut, results, lacksRules } = carried;
+  const { row, column, pupils, tables, looks, links, layout, isCut, results, lacksRules } = carried;
   const cells = carried.cells.map(line =>
     line.map(({ look, formula, value, ...cell }): Cell => {
       const delta = looks[look ?? -1];
@@ -163,7 +175,7 @@ export function cellsBrought(book: Book, html: string): Brought | typeof TOO_MAN
   const columns = numbers(column, column + width - 1);
   return {
     block: {
-      ...{ cells, rows, columns, pupils },
+      ...{ cells, rows, columns, pupils, tables },
       hiddenRows: rows.map(() => false),
       hiddenColumns: columns.map(() => false),
     },
@@ -178,17 +190,25 @@ const from1904 = ({ file }: Book) => (file.date1904 ? daysTo1904 : 0);
 const inDays = (value: CellValue, look: StyleDelta | undefined, by: number): CellValue =>
   by && typeof value === "number" && isDay(look?.numberFormat ?? "") ? value + by : value;
 
-/** Tells of a formula how it reads without the name of its own sheet; nothing where it reads another, a name or a table. */
-function readingAlone(book: Book, sheet: Sheet): (formula: string) => string | undefined {
+/**
+ * Tells of a formula how it reads without the name of its own sheet; nothing where it reads another, a name, or a table that
+ * does not come along. `row`: in which of the copied rows it stands.
+ */
+function readingAlone(
+  book: Book,
+  sheet: Sheet,
+  copied: readonly TableNames[],
+): (formula: string, row?: number) => string | undefined {
   const tables = book.sheets.flatMap(one => layoutOf(one).tables);
   const names = new Set([...book.names, ...tables].map(({ name = "" }) => name.toUpperCase()));
-  return formula => {
+  return (formula, row = -1) => {
     const plain = replaceReferences(formula, (reference, prefix) =>
       !prefix || isSameSheet(unquote(prefix), sheet.name) ? reference : `${prefix}!${reference}`,
     );
     // INDIRECT reads what a text names.
     const isNamed = /\bINDIRECT\(/i.test(plain);
-    const code = (isNamed ? plain : plain.replace(/"[^"]*"/g, "")).toUpperCase();
+    const read = withTablesCopied(plain, copied, { row: 0, column: 0 }, row);
+    const code = (isNamed ? read : read.replace(/"[^"]*"/g, "")).toUpperCase();
     const words = code.match(/[\p{L}\p{N}_.\\]+/gu) ?? [];
     return /[![]/.test(code) || words.some(word => names.has(word)) ? undefined : plain;
   };

@@ -219,6 +219,44 @@ test("a copied class counts its pupils from its own first one on", async () => {
   expect(shows(copied, "G11")).toEqual(["=COUNTIF(F$11:F11;F11)"]);
 });
 
+/** The class is a table, in which each mark is told as a share of all. */
+const tabled = (book: Book) => {
+  const names = { name: "Lop6A", columns: ["Tên", "Điểm", "Hạng"] };
+  const table = { ...names, range: range("A1:C6"), headerRowCount: 1 } as Table;
+  const sheet = withLayout(sheetOf(book), { tables: [table] });
+  const share = typeInto(book, sheet, at("C2"), "=[@Điểm]/SUM(Lop6A[Điểm])");
+  return withSheet(book, typeInto(book, share, at("C7"), "=ROWS(Lop6A)+ROWS(Lop6A[#All])"));
+};
+const share = "=Lop6A[[#This Row],[Điểm]]/SUM(Lop6A[Điểm])";
+
+test.each([
+  ["with its whole table read the copy", "A1:C7", "E10", "G11 G16", "=F11/SUM($F$11:$F$15)"],
+  ["within one table read that", "A2:C5", "E11", "G11 C7", share],
+  ["onto themselves stay", "A1:C7", "A1", "C2 C7", share],
+])("formulas that are copied %s", async (_, from, to, refs, first) => {
+  const copied = shows(await after(tabled, ["copy", from], ["paste", to]), refs);
+  const rows =
+    to === "E10" ? "=ROWS($E$11:$G$15)+ROWS($E$10:$G$15)" : "=ROWS(Lop6A)+ROWS(Lop6A[#All])";
+  expect(copied).toEqual([first, rows]);
+});
+
+test("a whole table reads its copy in another workbook too", async () => {
+  const source = new Session(tabled(await marks()));
+  const transfer = clipboardHere();
+  source.selectRange(range("A1:C7"));
+  copyTo(transfer, source, false);
+  const [text, html] = [transfer.getData("text/plain"), transfer.getData("text/html")];
+  source.selectRange(range("C1"));
+  copyTo(clipboardHere(), source, false);
+  const target = new Session(await openBook(host, { Tong: { A1: 1 } }));
+  target.selectRange(range("B3"));
+  await pasteText(target, text, "all", html);
+  expect(shows(target, "D4 D9")).toEqual([
+    "=C4/SUM($C$4:$C$8)",
+    "=ROWS($B$4:$D$8)+ROWS($B$3:$D$8)",
+  ]);
+});
+
 test("whatever reads a cell that is moved goes on reading it, in any sheet", async () => {
   const { book } = await after(["cut", "B7"], ["sheet", "1"], ["paste", "C3"]);
   const { edits, definedNamesState } = editsOf(book);

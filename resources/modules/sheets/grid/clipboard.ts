@@ -20,6 +20,7 @@ import { type CopiedLinks, linksCopied, linksIn, withLinksPasted } from "../work
 import { rowTexts } from "../workbook/cell-texts.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
 import { layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
+import { tablesCopied } from "../workbook/copied-tables.ts";
 import { followedBlock } from "../workbook/following.ts";
 import { isGeneral, mayBeClass } from "../workbook/input.ts";
 import { pupilsIn } from "../workbook/lists/copied-list.ts";
@@ -150,6 +151,7 @@ function copyCells(
     block: {
       ...{ ...block, rows, cells: isWhole ? block.cells : results() },
       pupils: isWhole ? pupilsIn(book, sheet, range) : undefined,
+      tables: isWhole ? tablesCopied(sheet, range) : undefined,
     },
     ...{ links, layout, isCut },
   };

@@ -10,6 +10,7 @@ import {
 } from "../../../../main/workbook/references/index.ts";
 import { parseReference } from "../../../../main/workbook/references/reference.ts";
 import type { Span } from "../../../../main/workbook/references/shift.ts";
+import type { TableNames } from "../../../../main/workbook/references/table-cells.ts";
 import {
   arraysOf,
   cellAt,
@@ -22,6 +23,7 @@ import {
   usedPart,
   withCells,
 } from "./cells.ts";
+import { tablesLeft, withTablesCopied } from "./copied-tables.ts";
 import { withListCopied } from "./lists/copied-list.ts";
 import {
   type Book,
@@ -40,6 +42,7 @@ import {
   placesIn,
   rangeBetween,
   sizeOf,
+  startOf,
   widthOf,
 } from "./ranges.ts";
 import { seriesOf } from "./series.ts";
@@ -89,6 +92,8 @@ export interface Block {
   readonly hiddenColumns: readonly boolean[];
   /** Which of the rows are the pupils of a class that was copied with its headings. */
   readonly pupils?: Span | undefined;
+  /** The tables that were copied whole, with their places counted from the first cell. */
+  readonly tables?: readonly TableNames[] | undefined;
 }
 
 /** The cells of a range, without the rows that a filter hides. */
@@ -112,7 +117,7 @@ export function blockOf(sheet: Sheet, range: CellRange): Block {
 export function putBlock(
   book: Book,
   sheet: Sheet,
-  { cells, rows, columns, hiddenRows, hiddenColumns, pupils }: Block,
+  { cells, rows, columns, hiddenRows, hiddenColumns, pupils, tables = [] }: Block,
   range: CellRange,
   what: "all" | "values" | "moved" | "filled" = "all",
 ): Sheet {
@@ -127,13 +132,19 @@ export function putBlock(
   };
   const copied = (formula: string, down: number, right: number) =>
     formulaCopied(list ? withListCopied(formula, list, down, right) : formula, down, right);
+  const left = tablesLeft(sheet, tables, startOf(range));
   return mapShown(sheet, range, (old, place, line) => {
     const [y, x] = [line % rows.length, (place.column - range.startColumn) % columns.length];
     const from = { row: rows[y] ?? 0, column: columns[x] ?? 0 };
     const source = cells[y]?.[x] ?? { value: null };
     const formula =
       what !== "moved" && source.formula
-        ? copied(source.formula, place.row - from.row, place.column - from.column)
+        ? withTablesCopied(
+            copied(source.formula, place.row - from.row, place.column - from.column),
+            left,
+            { row: place.row - y, column: place.column - x },
+            place.row,
+          )
         : source.formula;
     const cell = holding(old, what === "values" ? { value: source.value } : { ...source, formula });
     const obstacle = obstacleAt(place, cell, {
