@@ -380,6 +380,13 @@ test.each<[typed: string, balances: string]>([
   expect(shown(session, "E6 E7 E8 E9")).toEqual(expected);
 });
 
+test("a total below a list counts what the formulas of a new row work out", async () => {
+  const rows = `Hàng | SL | Giá | Tiền\n Gạo | 2 | 20 | =B2*C2\n Muối | 3 | 10 | =B3*C3
+    Đường | 4 | 15 | =B4*C4\n\n\n Cộng | | | =SUM(D2:D4)`;
+  const session = await sessionAfter({ Kho: rows }, "A5 Bột B5 2 C5 5");
+  expect(shown(session, "D5 D7")).toEqual(["=B5*C5", "=SUM(D2:D5)"]);
+});
+
 test("the balance of a new entry looks like the one above", async () => {
   const session = await sessionAfter({ Quy: cashBook }, "");
   await session.changeCells(

@@ -55,23 +55,31 @@ function withRowsJoined(after: Book, typed: Typed): Book {
   const joined = joining.reduce((book, change) => withChange(book, id, change), after);
   const counted = withColumnsCounted(joined, typed);
   const filled = withRowFormulas(counted, typed, joining);
-  const now = sheetIn(filled, id);
-  const { start, end } = typed;
+  // What the formulas work out may be summed up below.
+  const more =
+    joining.length || filled === counted
+      ? []
+      : joiningRows(filled, { ...typed, sheet: sheetIn(filled, id) });
+  const summed = more.reduce((book, change) => withChange(book, id, change), filled);
+  return withStepsCounted(summed, { ...typed, sheet: sheetIn(summed, id) });
+}
+
+/** Where a column goes on from row to row, what stands below new steps of it goes on from them. */
+function withStepsCounted(after: Book, typed: Typed): Book {
+  const { sheet, start, end } = typed;
   /** A heading or a subtotal in such a column is no step of it. */
   const isStep = (row: number, column: number) =>
-    formulaAt(now, row, column)
-      ? goesOn(now, row, column, filledFrom(now, { row, column }, -1))
-      : typeof valueAt(now, { row, column }) === "number";
-  return numbers(0, now.extent.columns - 1).reduce((book, column) => {
-    const rows = numbers(start, end).filter(row => isFilled(now, { row, column }));
-    const areSteps = rows.every(
-      row => isNew({ ...typed, sheet: now }, row, column) && isStep(row, column),
-    );
+    isNew(typed, row, column) &&
+    (formulaAt(sheet, row, column)
+      ? goesOn(sheet, row, column, filledFrom(sheet, { row, column }, -1))
+      : typeof valueAt(sheet, { row, column }) === "number");
+  return numbers(0, sheet.extent.columns - 1).reduce((book, column) => {
+    const rows = numbers(start, end).filter(row => isFilled(sheet, { row, column }));
     const [first = -1, last = first] = [rows[0], rows.at(-1)];
-    return rows.length && areSteps
-      ? withEntriesCounted(book, id, { start: first, end: last }, column)
+    return rows.length && rows.every(row => isStep(row, column))
+      ? withEntriesCounted(book, sheet.id, { start: first, end: last }, column)
       : book;
-  }, filled);
+  }, after);
 }
 
 /** Rows that join take the formats of those beside them, where they have none; a total keeps no formula of the list. */

@@ -81,7 +81,7 @@ export function withRowFormulas(book: Book, typed: Typed, joining: readonly Join
     for (const column of found) last.set(column, row);
     return filled;
   });
-  return withSheet(book, withCells(sheet, changes));
+  return changes.length ? withSheet(book, withCells(sheet, changes)) : book;
 }
 
 function usualAbove(sheet: Sheet, start: number): Usual {
