@@ -30,10 +30,12 @@ function page(doc: unknown[], options: Partial<RoomClientOptions> = {}) {
       begin({ base, log }) {
         seen.doc = [...((base as unknown[]) ?? seen.doc), ...log.flatMap(({ steps }) => steps)];
       },
-      async receive({ steps }, isOwn) {
+      async receive(commits, own) {
         await new Promise(resolve => setTimeout(resolve));
-        seen.doc.push(...steps);
-        if (isOwn) typed.splice(0, steps.length);
+        for (const { steps, cid } of commits) {
+          seen.doc.push(...steps);
+          if (cid === own) typed.splice(0, steps.length);
+        }
       },
       unconfirmed: () => typed,
       base: () => seen.doc,

@@ -213,7 +213,7 @@ export class RoomClient {
         if (this.#state !== "inside") return;
         return isReplacement(message) && !this.#hasBegunAnew
           ? this.#startOver()
-          : this.#receive(message);
+          : this.#receive([message], false);
       case "nack":
         this.#sentAt = undefined;
         return;
@@ -232,7 +232,7 @@ export class RoomClient {
   async #begin({ base, baseTai, log, version, vai, datLai }: RoomInit): Promise<void> {
     const isReturning = this.#version > 0 && !datLai;
     if (isReturning && log.some(isReplacement)) return this.#startOver();
-    if (isReturning) for (const commit of log) await this.#receive(commit, true);
+    if (isReturning) await this.#receive(log, true);
     else {
       this.#saves = savesOf(base, baseTai, log);
       const isFirst = vai === "chu";
@@ -273,15 +273,16 @@ export class RoomClient {
     this.#socket?.close();
   }
 
-  async #receive(commit: RoomCommit, isMissed = false): Promise<void> {
-    const isOwn = commit.cid === this.cid;
-    const edits = withoutSaveMarks(commit);
-    if (edits.steps.length) await this.#options.work.receive(edits, isOwn, isMissed);
-    this.#version = commit.v;
-    this.#saves = savesAfter(this.#saves, commit);
-    if (!isOwn) return;
-    this.#marks.splice(0, commit.steps.length - edits.steps.length);
-    this.#sentAt = undefined;
+  async #receive(commits: readonly RoomCommit[], isMissed: boolean): Promise<void> {
+    const edits = commits.map(withoutSaveMarks).filter(({ steps }) => steps.length > 0);
+    if (edits.length > 0) await this.#options.work.receive(edits, this.cid, isMissed);
+    for (const commit of commits) {
+      this.#version = commit.v;
+      this.#saves = savesAfter(this.#saves, commit);
+      if (commit.cid !== this.cid) continue;
+      this.#marks.splice(0, commit.steps.length - withoutSaveMarks(commit).steps.length);
+      this.#sentAt = undefined;
+    }
   }
 
   async #giveBase(): Promise<void> {

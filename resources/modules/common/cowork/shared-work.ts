@@ -37,10 +37,10 @@ export interface SharedWork {
    */
   begin(start: RoomStart): unknown;
   /**
-   * The next commit. One of the page's own confirms that many of its unconfirmed steps. `isMissed`: it came while the
-   * page was away.
+   * The next commit, or all that came while the page was away (`isMissed`). One of the page's own, which have its `cid`,
+   * confirms that many of its unconfirmed steps.
    */
-  receive(commit: RoomCommit, isOwn: boolean, isMissed: boolean): unknown;
+  receive(commits: readonly RoomCommit[], cid: string, isMissed: boolean): unknown;
   /** The page's steps that the room has not confirmed, as made on the latest commit. */
   unconfirmed(): readonly unknown[];
   /** The document as of the latest commit, without unconfirmed steps. Never null. */

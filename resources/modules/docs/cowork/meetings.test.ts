@@ -218,9 +218,9 @@ class Writer extends Person {
     return {
       ...work,
       unconfirmed: () => [...this.#forged, ...work.unconfirmed()],
-      receive: (commit: RoomCommit, isOwn: boolean, isMissed: boolean) => {
-        if (isOwn) this.#forged = [];
-        return work.receive(commit, isOwn, isMissed);
+      receive: (commits: readonly RoomCommit[], cid: string, isMissed: boolean) => {
+        if (commits.some(commit => commit.cid === cid)) this.#forged = [];
+        return work.receive(commits, cid, isMissed);
       },
     };
   }
@@ -263,6 +263,20 @@ class Writer extends Person {
       if (node.isTextblock && left-- === 1) tr.delete(pos, pos + node.nodeSize);
     });
     this.#text.view.dispatch(tr);
+  }
+  /** Selects a line, and types another word letter by letter; without one only the line's letters go, one by one. */
+  retypes(line: string, word = ""): void {
+    const { doc } = this.#text.view.state;
+    let [left, start, size] = [Number(line), 0, 0];
+    doc.descendants((node, pos) => {
+      if (node.isTextblock && left-- === 1) [start, size] = [pos + 1, node.content.size];
+    });
+    const type = (letter: string, from: number, to = from) =>
+      this.#text.view.dispatch(this.#text.view.state.tr.insertText(letter, from, to));
+    if (!word) for (let end = start + size; end > start; end--) type("", end - 1, end);
+    [...word].forEach((letter, at) => {
+      type(letter, start + at, at === 0 ? start + size : start + at);
+    });
   }
   /** Selects all, and presses a key that leads to the end of it. */
   moves(): void {
@@ -339,8 +353,22 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
   [
     "a line is deleted in which somebody writes who is away",
     "lan opens. lan joins. minh opens. minh joins. lan drops. lan writes a 2. minh deletes 2. lan returns.",
-    "một | ba",
     "một | hai a | ba",
+  ],
+  [
+    "a line is erased letter by letter in which somebody writes who is away",
+    "lan opens. lan joins. minh opens. minh joins. lan drops. lan writes a 2. minh retypes 2. lan returns.",
+    "một |  | hai a | ba",
+  ],
+  [
+    "somebody who is away deletes a line in which another one writes",
+    "lan opens. lan joins. minh opens. minh joins. lan drops. lan deletes 2. minh writes a 2. lan returns.",
+    "một | hai a | ba",
+  ],
+  [
+    "two write a line anew while one is away",
+    "lan opens. lan joins. minh opens. minh joins. lan drops. lan retypes 2 tư. minh retypes 2 năm. lan returns. lan writes a 4.",
+    "một | năm | tư | ba a",
   ],
   [
     "undo takes back only one's own words, also after a return",
@@ -480,7 +508,7 @@ test("what comes while a day's work is on its way into the room is merged with i
   await work.begin({ ...start, ...others, isNewest: async () => false });
   const slice = { content: [{ type: "text", text: " a" }] };
   const steps = [{ stepType: "replace", from: 5, to: 5, slice }];
-  await work.receive({ v: 2, cid: "lan", steps }, false, false);
+  await work.receive([{ v: 2, cid: "lan", steps }], "minh", false);
   expect(linesOf(minh.doc)).toBe("một a | một b");
 });
 

@@ -1,7 +1,7 @@
-import { collab, receiveTransaction, sendableSteps } from "prosemirror-collab";
+import { collab, sendableSteps } from "prosemirror-collab";
 import type { Node } from "prosemirror-model";
-import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
-import { type Step, Transform } from "prosemirror-transform";
+import { TextSelection } from "prosemirror-state";
+import type { Transform } from "prosemirror-transform";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
 import { attempt } from "../../../../main/common/attempt.ts";
 import { recordOf } from "../../../../main/common/loose-values.ts";
@@ -16,15 +16,13 @@ import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { agreedSteps, agreedText } from "./agreed.ts";
 import { bringing } from "./brought.ts";
+import { type Agreed, keepsWords, knownBefore, losesWords, OWN, taking } from "./by-letters.ts";
 import { placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
 import { commonText, type Known, MOST_STATES } from "./common-text.ts";
 import { tellOfDoubled } from "./doubled.ts";
 import { earlierTexts } from "./earlier.ts";
 import { merged } from "./merging.ts";
 import { stepsTo } from "./steps.ts";
-
-/** The plugin only needs to know its own steps from those of the others. */
-const [OWN, OTHER] = ["own", "other"];
 
 /** What the page last had in common with its room. */
 const lastShared = new WeakMap<DocumentFile, NonNullable<Known["last"]>>();
@@ -61,7 +59,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     const shared = states.at(-1) ?? own;
     const left = hasBegun ? states.findIndex(state => state.eq(confirmed)) : -1;
     if (left >= 0) {
-      for (const commit of start.log.slice(left)) await receive(commit, commit.cid === start.cid);
+      await receive(start.log.slice(left), start.cid, true);
       return undefined;
     }
     const hasAll = readAlike(shared, own) || canSave(shared, editor.source);
@@ -114,28 +112,36 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     isMeeting = text.steps.length > 0;
   }
 
-  async function receive({ steps: json, v }: RoomCommit, isOwn: boolean): Promise<void> {
-    const agreed = agreedSteps(confirmed, json);
-    if (isMeeting && !isOwn) {
+  async function receive(
+    commits: readonly RoomCommit[],
+    cid: string,
+    isMissed: boolean,
+  ): Promise<void> {
+    let shared = confirmed;
+    const agreed = commits.map(({ steps, cid: author }): Agreed => {
+      const text = agreedSteps(shared, steps);
+      shared = text.doc;
+      return { text, confirms: author === cid ? steps.length : 0 };
+    });
+    const known = knownBefore(view.state, confirmed, agreed);
+    const isApart = isMeeting
+      ? agreed.some(({ confirms }) => confirms === 0)
+      : isMissed && !keepsWords(view.state, known, agreed);
+    if (isApart) {
       editor.noteCaret();
-      const { doc, doubled } = merged(confirmed, agreed.doc, editor.doc);
-      goOnWith(agreed.doc, stepsTo(doc, agreed.doc), v);
+      const { doc, doubled } = merged(known, shared, editor.doc);
+      goOnWith(shared, stepsTo(doc, shared), commits.at(-1)?.v ?? 0);
       if (doubled.length > 0) tellOfDoubled(editor, doubled);
       return;
     }
     isMeeting = false;
-    const taken = () => {
-      const own = isOwn ? (sendableSteps(view.state)?.steps.slice(0, json.length) ?? []) : [];
-      const others = isOwn ? changeOfMind(confirmed, own, agreed) : agreed.steps;
-      const authors = [...own.map(() => OWN), ...others.map(() => OTHER)];
-      return receiveTransaction(view.state, [...own, ...others], authors, {
-        mapSelectionBackward: true,
-      });
-    };
-    if (!isOwn && losesWords(view.state, taken())) await keep(editor.doc);
-    editor.noteCaret();
-    view.dispatch(taken());
-    agree(agreed.doc);
+    for (const commit of agreed) {
+      if (!isMissed && commit.confirms === 0 && losesWords(view.state, taking(view.state, commit)))
+        await keep(editor.doc);
+      editor.noteCaret();
+      view.dispatch(taking(view.state, commit));
+      agree(commit.text.doc);
+    }
   }
 
   function agree(doc: Node): void {
@@ -158,26 +164,6 @@ export function sharedDocument(file: DocumentFile): SharedWork {
       return { ...doc, past: [...new Set([...past, ...(await Promise.all(own.map(readingOf)))])] };
     },
   };
-}
-
-/** From what the user's own steps have made of a text to what all others take them for, which is nearly always the same. */
-function changeOfMind(before: Node, own: readonly Step[], agreed: Transform): readonly Step[] {
-  const made = new Transform(before);
-  for (const step of own) made.step(step);
-  if (made.doc.eq(agreed.doc)) return [];
-  return [
-    ...made.steps.map((step, i) => step.invert(made.docs[i] as Node)).reverse(),
-    ...agreed.steps,
-  ];
-}
-
-/** Whether the place is gone in which the user has written what the others do not know yet. */
-function losesWords(state: EditorState, tr: Transaction): boolean {
-  const waiting = sendableSteps(state)?.steps.length ?? 0;
-  if (waiting === 0) return false;
-  const next = state.apply(tr);
-  const left = sendableSteps(next)?.steps.length ?? 0;
-  return left < waiting && saysMore(state.doc, next.doc);
 }
 
 /** The room's text after each of its commits, as far back as it tells. */

@@ -184,8 +184,9 @@ class SharedDeck implements SharedWork {
     return before.at(-1) as Mark;
   }
 
-  receive({ steps, nguoi }: RoomCommit, isOwn: boolean, isMissed: boolean): Promise<void> {
-    return this.#take(steps.map(readStep), isOwn, isMissed, nguoi);
+  async receive(commits: readonly RoomCommit[], own: string, isMissed: boolean): Promise<void> {
+    for (const { steps, cid, nguoi } of commits)
+      await this.#take(steps.map(readStep), cid === own, isMissed, nguoi);
   }
 
   async #take(

@@ -1,0 +1,84 @@
+/** How a page takes what the others have typed, step by step, into a text that has steps of its own. */
+import { receiveTransaction, sendableSteps } from "prosemirror-collab";
+import type { Node } from "prosemirror-model";
+import type { EditorState, Transaction } from "prosemirror-state";
+import { type Step, Transform } from "prosemirror-transform";
+import { saysMore } from "./changes.ts";
+
+/** The plugin only needs to know its own steps from those of the others. */
+export const OWN = "own";
+const OTHER = "other";
+
+/** What everybody makes of a commit. */
+export interface Agreed {
+  readonly text: Transform;
+  /** How many of the page's own steps it confirms. */
+  readonly confirms: number;
+}
+
+/** The transaction by which a page takes a commit. */
+export function taking(state: EditorState, { text, confirms }: Agreed): Transaction {
+  const own = waitingIn(state).slice(0, confirms);
+  const others = confirms > 0 ? changeOfMind(own, text) : text.steps;
+  const authors = [...own.map(() => OWN), ...others.map(() => OTHER)];
+  return receiveTransaction(state, [...own, ...others], authors, { mapSelectionBackward: true });
+}
+
+/** The steps that the others do not know yet. */
+const waitingIn = (state: EditorState): readonly Step[] => sendableSteps(state)?.steps ?? [];
+
+/** From what the user's own steps have made of a text to what all others take them for, which is nearly always the same. */
+function changeOfMind(own: readonly Step[], { before, doc, steps }: Transform): readonly Step[] {
+  const made = stepped(before, own);
+  if (made.doc.eq(doc)) return [];
+  return [...made.steps.map((step, i) => step.invert(made.docs[i] as Node)).reverse(), ...steps];
+}
+
+function stepped(before: Node, steps: readonly Step[]): Transform {
+  const made = new Transform(before);
+  for (const step of steps) made.step(step);
+  return made;
+}
+
+/** Whether the place is gone in which the user has written what the others do not know yet. */
+export function losesWords(state: EditorState, tr: Transaction): boolean {
+  const waiting = waitingIn(state).length;
+  if (waiting === 0) return false;
+  const next = state.apply(tr);
+  return waitingIn(next).length < waiting && saysMore(state.doc, next.doc);
+}
+
+/** The last text that a page and the others have both known, when these are the commits that it has missed. */
+export function knownBefore(state: EditorState, confirmed: Node, missed: readonly Agreed[]): Node {
+  const confirms = missed.reduce((sum, { confirms }) => sum + confirms, 0);
+  return stepped(confirmed, waitingIn(state).slice(0, confirms)).doc;
+}
+
+/**
+ * Whether a page that has missed commits can take them step by step: then each word stands beside those that its author has
+ * written it beside, and what one has deleted is gone. `known`: the last text that both have known.
+ */
+export function keepsWords(state: EditorState, known: Node, missed: readonly Agreed[]): boolean {
+  if (waitingIn(state).length === 0) return true;
+  const both = missed.reduce((state, commit) => state.apply(taking(state, commit)), state).doc;
+  const shared = missed.at(-1)?.text.doc ?? known;
+  const balance = new Map<string, number>();
+  const count = (doc: Node, by: 1 | -1) => {
+    for (const pair of neighboursIn(doc)) balance.set(pair, (balance.get(pair) ?? 0) + by);
+  };
+  count(both, 1);
+  count(known, 1);
+  count(shared, -1);
+  count(state.doc, -1);
+  return balance.values().every(left => left === 0);
+}
+
+/** Each two words of a line that stand side by side; its first and last one have nothing beside them. */
+function neighboursIn(doc: Node): string[] {
+  const shown = ({ attrs }: Node) => ` ${attrs.text ?? attrs.xml} `;
+  const lines = doc.textBetween(0, doc.content.size, "\n", shown).split("\n");
+  return lines.flatMap(line => {
+    const words = line.split(/\s+/).filter(Boolean);
+    return ["", ...words].map((word, i) => `${word} ${words[i] ?? ""}`);
+  });
+}
