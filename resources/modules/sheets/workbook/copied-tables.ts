@@ -1,5 +1,5 @@
 /** Formulas that are copied together with a whole table read its copy, which is no table itself: they name the cells. */
-import { parseStructRef, tokenize, tokenTypes } from "@borgar/fx/xlsx";
+import { parseStructRef, type ReferenceStruct, tokenize, tokenTypes } from "@borgar/fx/xlsx";
 import { formatReference } from "../../../../main/workbook/references/reference.ts";
 import { cellsOfTable, type TableNames } from "../../../../main/workbook/references/table-cells.ts";
 import { type CellPosition, type CellRange, layoutOf, type Sheet } from "./model.ts";
@@ -26,11 +26,31 @@ export const tablesLeft = (sheet: Sheet, tables: readonly TableNames[], first: C
   );
 
 /** A formula in a row of the copies, with their cells in place of the names of the tables. */
-export function withTablesCopied(
+export const withTablesCopied = (
   formula: string,
   tables: readonly TableNames[],
   first: CellPosition,
   row: number,
+): string =>
+  mapTableReferences(formula, tables, (table, reference) => {
+    const range = rangeMoved(table.range, first.row, first.column);
+    const { rows, columns } = cellsOfTable({ ...table, range }, reference, row);
+    if (!rows || !columns) return undefined;
+    const { sections } = reference;
+    const fixed = !sections?.includes("this row");
+    const corners = (["start", "end"] as const).map(end => ({
+      row: { index: rows[end], fixed },
+      column: { index: columns[end], fixed },
+    }));
+    const isOneCell = sections?.length && rows.start === rows.end && columns.start === columns.end;
+    return formatReference(isOneCell ? corners.slice(1) : corners);
+  });
+
+/** A formula with each reference to one of these tables replaced; one for which `change` gives nothing stays. */
+export function mapTableReferences<Table extends { readonly name?: string }>(
+  formula: string,
+  tables: readonly Table[],
+  change: (table: Table, reference: ReferenceStruct) => string | undefined,
 ): string {
   if (!tables.length) return formula;
   const pieces = tokenize(`=${formula}`).map(({ type, value }) => {
@@ -43,18 +63,7 @@ export function withTablesCopied(
     const table = tables.find(
       ({ name }) => name && name.toUpperCase() === reference?.table?.toUpperCase(),
     );
-    if (!reference || !table) return value;
-    const range = rangeMoved(table.range, first.row, first.column);
-    const { rows, columns } = cellsOfTable({ ...table, range }, reference, row);
-    if (!rows || !columns) return value;
-    const { sections } = reference;
-    const fixed = !sections?.includes("this row");
-    const corners = (["start", "end"] as const).map(end => ({
-      row: { index: rows[end], fixed },
-      column: { index: columns[end], fixed },
-    }));
-    const isOneCell = sections?.length && rows.start === rows.end && columns.start === columns.end;
-    return formatReference(isOneCell ? corners.slice(1) : corners);
+    return (reference && table && change(table, reference)) ?? value;
   });
   return pieces.join("").slice(1);
 }

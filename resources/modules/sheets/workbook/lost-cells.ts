@@ -9,8 +9,9 @@ import {
 import { shiftedIndex } from "../../../../main/workbook/references/shift.ts";
 import { changedFormulas, withCells } from "./cells.ts";
 import { requireConsent } from "./consent.ts";
+import { mapTableReferences } from "./copied-tables.ts";
 import { nameOfUser } from "./formula-users.ts";
-import type { Book, CellPosition, Sheet } from "./model.ts";
+import { type Book, type CellPosition, layoutOf, type Sheet } from "./model.ts";
 
 /** Prepares a workbook for the loss of some rows or columns of a sheet: no save would leave a formula without its cells. */
 export function withoutLostCells(book: Book, sheet: Sheet, shifts: readonly AxisShift[]): Book {
@@ -33,17 +34,20 @@ export function withoutLostCells(book: Book, sheet: Sheet, shifts: readonly Axis
   return lost.book;
 }
 
-/** A workbook in which no cell reads the sheet of this name any more, and the names of those that did. */
-export const withoutLostSheet = (book: Book, name: string) =>
-  withFormulas(
+/** A workbook in which no cell reads this sheet or a table of it any more, and the names of those that did. */
+export function withoutLostSheet(book: Book, sheet: Sheet) {
+  const { tables } = layoutOf(sheet);
+  const withoutCells = (formula: string) =>
+    replaceReferences(formula, (reference, prefix) => {
+      if (!prefix) return reference;
+      return isSameSheet(unquote(prefix), sheet.name) ? "#REF!" : `${prefix}!${reference}`;
+    });
+  return withFormulas(
     book,
     undefined,
-    () => formula =>
-      replaceReferences(formula, (reference, prefix) => {
-        if (!prefix) return reference;
-        return isSameSheet(unquote(prefix), name) ? "#REF!" : `${prefix}!${reference}`;
-      }),
+    () => formula => mapTableReferences(withoutCells(formula), tables, () => "#REF!"),
   );
+}
 
 /** Asks the user before formulas lose what they read. */
 export function requireLoss(

@@ -175,7 +175,7 @@ export function removeSheet(book: Book, sheet: Sheet): Book {
     sheets: book.sheets.filter(other => other !== sheet),
     names: book.names.filter(({ sheetId }) => sheetId !== sheet.id),
   };
-  const lost = withoutLostSheet(rest, sheet.name);
+  const lost = withoutLostSheet(rest, sheet);
   const after = mapFormulas(lost.book, (formula, home, user) => {
     if (!formulaUsesSheet(formula, sheet.name)) return formula;
     throw refusal("cellsInUse", nameOfUser(home, user));

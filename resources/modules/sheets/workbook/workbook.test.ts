@@ -400,17 +400,20 @@ test.each([
 });
 
 test("a sheet that others read goes once its user has agreed, and they show #REF!", async () => {
-  const years = await openBook(host, {
-    "Năm cũ": { B2: 9 },
-    Nay: { A1: "='Năm cũ'!B2*2+A3", A2: "=SUM('năm cũ'!B:B,A3)", A3: 1 },
+  const old = await openBook(host, {
+    "Năm cũ": { A1: "Điểm", A2: 9 },
+    Nay: { A1: "='Năm cũ'!A2*2+A3", A2: "=SUM('năm cũ'!A:A,A3)", A3: "=SUM(lop[Điểm])" },
   });
+  const table = { name: "Lop", columns: ["Điểm"], accent: 0, banded: true };
+  const years = withSheet(old, addTable(old, first(old), range("A1:A2"), table));
   const remove = (of: Book) => removeSheet(of, first(of));
-  expect(() => remove(years)).toThrow("2 công thức đọc trang tính này, như Nay!A1,");
-  const question = "2 công thức đọc trang tính này, như Nay!A1, và sẽ hiện #REF!";
+  const question = "3 công thức đọc trang tính này, như Nay!A1, và sẽ hiện #REF!";
+  expect(() => remove(years)).toThrow(question);
   const after = remove({ ...years, agreed: new Set([question]) });
-  expect(["A1", "A2"].map(ref => cellAt(first(after), at(ref))?.formula)).toEqual([
+  expect(["A1", "A2", "A3"].map(ref => cellAt(first(after), at(ref))?.formula)).toEqual([
     "#REF!*2+A3",
     "SUM(#REF!,A3)",
+    "SUM(#REF!)",
   ]);
 });
 
