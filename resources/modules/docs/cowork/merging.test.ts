@@ -96,6 +96,20 @@ test.each([
     "An|7|/Chi||8",
     "An|7|/Chi|8|/Chi||8",
   ],
+  [
+    "marks in a list from which a pupil is taken, with new numbers",
+    "1|An|8A|/2|Bình|8A|/3|Chi|8A|",
+    "1|An|8A|/2|Chi|8A|",
+    "1|An|8A|7/2|Bình|8A|/3|Chi|8A|9",
+    "1|An|8A|7/2|Chi|8A|9",
+  ],
+  [
+    "marks in a list that is sorted, with new numbers",
+    "1|Lê|Chi|/2|Lê|An|/3|Vũ|Em|",
+    "1|Lê|An|/2|Lê|Chi|/3|Vũ|Em|",
+    "1|Lê|Chi|7/2|Lê|An|8/3|Vũ|Em|",
+    "1|Lê|An|8/2|Lê|Chi|7/3|Vũ|Em|",
+  ],
   ["all is deleted by turns", "a/b", "a", "b", ""],
 ])("two who were apart: %s", (_, before, shared, own, expected) => {
   const result = merged(docOf(before), docOf(shared), docOf(own));

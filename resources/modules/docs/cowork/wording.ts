@@ -90,6 +90,18 @@ export function areSimilar(one: Node, other: Node): boolean {
   return 4 * common.length >= words.length + others.length;
 }
 
+const hasLetters = (cell: Node) => wordingOf(cell).words.some(word => /\p{L}/u.test(word));
+
+/** Whether two rows of a list are about the same one: whoever takes a row out numbers the others anew, and marks come later. */
+function areOneEntry(one: Node, other: Node): boolean {
+  if (one.type !== nodes.row || other.type !== nodes.row) return false;
+  const areAlike = one.children.flatMap((cell, i) => {
+    const same = other.maybeChild(i);
+    return same && hasLetters(cell) && hasLetters(same) ? sayTheSame(cell, same) : [];
+  });
+  return areAlike.length > 0 && areAlike.every(Boolean);
+}
+
 export interface Origin {
   /** In the earlier list. */
   readonly place: number;
@@ -137,14 +149,19 @@ export function originsIn(
       ),
     );
   };
+  const pairMoved = (isSame: Relation) => {
+    for (const [later, block] of after.entries()) {
+      if (origins.has(later)) continue;
+      const place = left.values().find(place => isSame(before[place] as Node, block));
+      if (place !== undefined) note(place, later, true);
+    }
+  };
+  pairInGaps(areOneEntry);
+  pairMoved(areOneEntry);
   pairInGaps(hasGrown);
   pairInGaps(areSimilar);
   // Of a table that has changed, and that lines have moved past, nobody wants a second one.
-  for (const [later, block] of after.entries()) {
-    if (origins.has(later) || block.type !== nodes.table) continue;
-    const place = left.values().find(place => areSimilar(before[place] as Node, block));
-    if (place !== undefined) note(place, later, true);
-  }
+  pairMoved((one, other) => other.type === nodes.table && areSimilar(one, other));
   pairInGaps(areOneKind);
   return origins;
 }
