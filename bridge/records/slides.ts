@@ -90,6 +90,8 @@ export interface MadeRoom {
   readonly remade?: readonly { readonly at: number; readonly ops: readonly EditOp[] }[];
   /** Where the deck lies as it was, when something that was written here has no place any more. */
   readonly kept?: string;
+  /** Something stands twice, or is still there though it was deleted here: others have written in that place too. */
+  readonly keepsBoth?: boolean;
   /** Why a step that was taken back here, or made again, is as it was before. */
   readonly notUndone?: "others";
 }
@@ -215,7 +217,7 @@ declare module "../define.ts" {
     "slides:cowork-theo-ban-khac": (
       known: readonly number[],
       typedIn?: TypedIn,
-    ) => (EarlierSteps & Pick<MadeRoom, "kept">) | null;
+    ) => (EarlierSteps & Pick<MadeRoom, "kept" | "keepsBoth">) | null;
     /** All of the deck is in the file on Drive, where a peer has saved it: nothing here is unsaved. */
     "slides:cowork-da-luu": () => boolean;
     /** The deck's room: at `url` when there is one, else on 127.0.0.1 at `port`. */

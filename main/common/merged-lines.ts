@@ -11,12 +11,14 @@ interface Line {
 
 /**
  * As `mergeLetters`, for texts that end with the end of a line. A line that both have changed stands twice, theirs first,
- * unless one version has all of the other; what one has deleted and the other changed stays.
+ * unless one version has all of the other; what one has deleted and the other changed stays. `noteTwice` is called for
+ * each that stands twice.
  */
 export function mergeLines(
   before: readonly string[],
   own: readonly string[],
   theirs: readonly string[],
+  noteTwice = () => {},
 ): MergedLetter[] {
   const [old, mine, others] = [linesOf(before), linesOf(own), linesOf(theirs)];
   const [inMine, inOthers] = [successors(old, mine), successors(old, others)];
@@ -38,7 +40,7 @@ export function mergeLines(
   for (const [i, line] of old.entries()) {
     const [place, placeOfOthers] = [inMine[i], inOthers[i]];
     const [my, their] = [mine[place ?? -1], others[placeOfOthers ?? -1]];
-    if (my && their) merged.push(...versionsOf(line, my, their));
+    if (my && their) merged.push(...versionsOf(line, my, their, noteTwice));
     else if (my && my.text !== line.text) merged.push(...alone(my, "own"));
     else if (their && their.text !== line.text) merged.push(...alone(their, "theirs"));
     if (place !== undefined) next = place + 1;
@@ -51,7 +53,7 @@ export function mergeLines(
 const alone = ({ at, letters }: Line, whose: "own" | "theirs"): MergedLetter[] =>
   letters.map((_, i) => ({ own: undefined, theirs: undefined, [whose]: at + i }));
 
-function versionsOf(old: Line, own: Line, theirs: Line): MergedLetter[] {
+function versionsOf(old: Line, own: Line, theirs: Line, noteTwice: () => void): MergedLetter[] {
   const from = (before: Line) =>
     mergeLetters(before.letters, own.letters, theirs.letters).map(letter => ({
       own: letter.own === undefined ? undefined : own.at + letter.own,
@@ -60,7 +62,9 @@ function versionsOf(old: Line, own: Line, theirs: Line): MergedLetter[] {
   if (own.text === old.text || theirs.text === old.text) return from(old);
   if (saysAllOf(own, theirs) && saysAllOf(theirs, old)) return from(theirs);
   if (saysAllOf(theirs, own) && saysAllOf(own, old)) return from(own);
-  return own.text === theirs.text ? from(own) : [...alone(theirs, "theirs"), ...alone(own, "own")];
+  if (own.text === theirs.text) return from(own);
+  noteTwice();
+  return [...alone(theirs, "theirs"), ...alone(own, "own")];
 }
 
 function linesOf(letters: readonly string[]): Line[] {

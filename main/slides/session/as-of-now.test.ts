@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { applyOps, type EditOp } from "../../deck/ops/index.ts";
-import { deckOf, shape } from "../../deck/testing/edited-deck.ts";
+import { deckOf, edited, shape, table } from "../../deck/testing/edited-deck.ts";
 import { asOfNow, foundBy } from "./as-of-now.ts";
 
 const boxAt = (place: number): EditOp => ({
@@ -22,5 +22,48 @@ test.each([
   put(before);
   const found = foundBy(opened, boxAt(1000));
   put(meanwhile);
-  expect(asOfNow(opened, boxAt(1000), found)).toEqual(boxAt(place));
+  expect(asOfNow(opened, boxAt(1000), found)?.op).toEqual(boxAt(place));
+});
+
+const page: EditOp = { op: "insertSlidePptx", at: 1, replace: true };
+const words = {
+  op: "setText",
+  target: { slide: 1, el: "e_2" },
+  paragraphs: [{ runs: [{ text: "b" }] }],
+};
+
+test.each<[string, meanwhile: EditOp, place: object]>([
+  ["wherever that is now", { op: "addBlankSlide", target: { slide: 0 } }, { at: 2, replace: true }],
+  ["unless it is gone", { op: "deleteSlide", target: { slide: 1 } }, { at: 1, replace: false }],
+  ["unless somebody has written there", words, { at: 2, replace: false }],
+])("a new page takes the place of another one, %s", (_, meanwhile, place) => {
+  const opened = deckOf(shape(2, {}), shape(2, {}), shape(2, {}));
+  const found = foundBy(opened, page);
+  applyOps(opened, { ops: [meanwhile] });
+  expect(asOfNow(opened, page, found)?.op).toMatchObject(place);
+});
+
+const deletion: EditOp = { op: "deleteSlide", target: { slide: 0 } };
+const box = { x: 9, y: 9, cx: 9, cy: 9 };
+const chart = { kind: "bar", categories: ["x"], series: [{ name: "s", values: [1] }], offset: box };
+const says = (text: string) => ({ paragraphs: [{ runs: [{ text }] }] });
+
+// biome-ignore format: a table
+test.each<[string, isDeleted: boolean, meanwhile: EditOp]>([
+  ["words", false, { op: "setText", ...says("b") }],
+  ["notes", false, { op: "setNotes", text: "b" }],
+  ["a comment", false, { op: "addComment", text: "b", author: "c" }],
+  ["a mark", false, { op: "setTableCell", target: { slide: 0, el: "e_3" }, row: 0, col: 1, ...says("x") }],
+  ["a chart", false, { op: "addChart", ...chart }],
+  ["a picture", false, { op: "addPicture", bytes: Uint8Array.of(7), ext: "png", offset: box }],
+  ["an empty table", true, { op: "addTable", rows: 2, cols: 2, offset: box }],
+  ["another place", true, { op: "setTransform", box }],
+  ["another look", true, { op: "setFont", font: { bold: true } }],
+  ["fewer words", true, { op: "deleteElement" }],
+  ["a transition", true, { op: "setTransition", kind: "fade" }],
+])("whether a slide that has got %s meanwhile is deleted: %j", (_, isDeleted, meanwhile) => {
+  const opened = deckOf(shape(2, {}) + table(3, ["x "]), "");
+  const found = foundBy(opened, deletion);
+  edited(opened, meanwhile);
+  expect(asOfNow(opened, deletion, found)).toEqual(isDeleted ? { op: deletion } : { keepsBoth: true });
 });

@@ -31,6 +31,8 @@ import {
   serializeSlide,
   slideKey,
 } from "../../deck/writers/index.ts";
+import { behindNearest, slidesBefore } from "./new-slides.ts";
+import { saidByElement, saidInTable, saidOnSlide, saysMore } from "./said.ts";
 
 /** What an op finds in its place; one that writes in several cells, in each of them. */
 export type Found = readonly FoundText[];
@@ -42,6 +44,10 @@ interface FoundText {
   readonly chart?: ChartTable | undefined;
   /** All that stands on the slides that it puts back, or takes away. */
   readonly slides?: string | undefined;
+  /** What it deletes, or takes the place of, says this. */
+  readonly said?: readonly string[] | undefined;
+  /** The slides before the one that it makes, the nearest first. */
+  readonly before?: readonly string[] | undefined;
   /** Steps that an earlier version has left beside a file have neither: there the places in the op count. */
   readonly inRow?: GridPlace | undefined;
   readonly inCol?: GridPlace | undefined;
@@ -61,19 +67,31 @@ export const foundBy = (opened: OpenedDeck, op: EditOp): Found =>
 /** How the words of both come together: by letters for who writes at the same moment, else by lines. */
 export type Merging = "letters" | "lines";
 
+export interface OpNow {
+  /** Nothing for what is not deleted any more: it is gone, or somebody has written there. */
+  readonly op?: EditOp | undefined;
+  /** What both have made of one place stands there: a line twice, or what only one has deleted. */
+  readonly keepsBoth?: boolean;
+}
+
 /** Nothing when its place is gone. */
 export function asOfNow(
   opened: OpenedDeck,
   op: EditOp,
   found: Found,
   merging: Merging = "letters",
-): EditOp | undefined {
+): OpNow | undefined {
+  if (op.op !== "setTableCells") return singleNow(opened, op, found[0] ?? {}, merging);
   const before = singleOps(op);
   const now = before.flatMap((one, i) => singleNow(opened, one, found[i] ?? {}, merging) ?? []);
   if (now.length < before.length) return undefined;
-  if (op.op !== "setTableCells") return now[0];
-  if (now.every((one, i) => one === before[i])) return op;
-  return { ...op, cells: now.map(({ row, col, paragraphs }) => ({ row, col, paragraphs })) };
+  if (now.every((one, i) => one.op === before[i])) return { op };
+  const cells = now.map(one => ({
+    row: one.op?.row,
+    col: one.op?.col,
+    paragraphs: one.op?.paragraphs,
+  }));
+  return { op: { ...op, cells }, keepsBoth: now.some(({ keepsBoth }) => keepsBoth) };
 }
 
 export function isThere(opened: OpenedDeck, { slide, el, group, row, col }: TypedIn): boolean {
@@ -94,6 +112,11 @@ function singleOps(op: EditOp): EditOp[] {
 function textFound(opened: OpenedDeck, op: EditOp): FoundText {
   if (op.op === "putSlidesBack") return { slides: standingOn(opened, op) };
   const { slide, element } = targetIn(opened, op);
+  if (op.op === "deleteSlide") return { said: slide && saidOnSlide(opened, slide) };
+  if (op.op === "deleteElement") return { said: element && saidByElement(opened.archive, element) };
+  const before = slidesBefore(opened, op);
+  const replaced = op.replace ? opened.deck.slides[Number(op.at)] : undefined;
+  if (before) return { before, said: replaced && saidOnSlide(opened, replaced) };
   const place = placeOfNew(op);
   if (place) return { isFree: slide !== undefined && !isTaken(slide, place) };
   if (op.op === "setNotes") return { text: slide && readSpeakerNotes(opened.archive, slide.path) };
@@ -102,6 +125,7 @@ function textFound(opened: OpenedDeck, op: EditOp): FoundText {
     const { row, col } = gridPlaceOf(op);
     const cell = op.op === "setTableCell" ? rows[row ?? -1]?.[col ?? -1] : undefined;
     return {
+      ...(/^delete/.test(String(op.kind)) && { said: saidInTable(element, { row, col }) }),
       text: cell && (cell.text?.paragraphs ?? []),
       inRow: placeFound(row, rows.length, rowKeys),
       inCol: placeFound(col, colWidths.length, colKeys),
@@ -160,33 +184,47 @@ function singleNow(
   op: EditOp,
   found: FoundText,
   merging: Merging,
-): EditOp | undefined {
+): OpNow | undefined {
   // Nobody's words are put back to what came before them.
   if (found.slides !== undefined)
-    return textFound(opened, op).slides === found.slides ? op : undefined;
+    return textFound(opened, op).slides === found.slides ? { op } : undefined;
   // It chooses again, on the slides as they are now.
-  if (op.op === "applyTheme") return { ...op, choices: undefined };
+  if (op.op === "applyTheme") return { op: { ...op, choices: undefined } };
+  if (found.before) {
+    const now = behindNearest(opened, op, found.before);
+    const isKept = now.replace && saysMore(textFound(opened, now).said ?? [], found.said ?? []);
+    if (!isKept) return { op: now };
+    return { op: { ...now, at: Number(now.at) + 1, replace: false }, keepsBoth: true };
+  }
   const place = found.isFree ? placeOfNew(op) : undefined;
-  if (place) return stepAside(opened, op, place);
-  if (found.chart) return chartOpNow(opened, op, found.chart);
-  const moved = movedInGrid(opened, op, found);
+  if (place) return { op: stepAside(opened, op, place) };
+  const moved = found.chart ? chartOpNow(opened, op, found.chart) : movedInGrid(opened, op, found);
+  if (found.said) {
+    const said = moved && textFound(opened, moved).said;
+    if (!said) return {};
+    return saysMore(said, found.said) ? { keepsBoth: true } : { op: moved };
+  }
   const before = found.text;
-  if (!moved || before === undefined) return moved;
+  if (!moved || before === undefined) return moved && { op: moved };
   const { text } = textFound(opened, moved);
   if (text === undefined) return undefined;
-  if (JSON.stringify(text) === JSON.stringify(before)) return moved;
-  if (typeof text === "string" || typeof before === "string")
-    return { ...moved, text: notesOf(String(before), String(op.text), String(text), merging) };
-  const merge = merging === "lines" ? mergeLines : mergeLetters;
+  if (JSON.stringify(text) === JSON.stringify(before)) return { op: moved };
+  let keepsBoth = false;
+  const merge: typeof mergeLetters = (...texts) =>
+    merging === "letters"
+      ? mergeLetters(...texts)
+      : mergeLines(...texts, () => {
+          keepsBoth = true;
+        });
+  if (typeof text === "string" || typeof before === "string") {
+    const end = merging === "lines" ? "\n" : "";
+    const notes = mergeTexts(`${before}${end}`, `${op.text}${end}`, `${text}${end}`, merge);
+    return { op: { ...moved, text: end ? notes.slice(0, -1) : notes }, keepsBoth };
+  }
   const edits = rebasedEdits(before, editsIn(op, before), text, merge);
   const isCell = op.op === "setTableCell";
   const paragraphs = isCell ? mergeEditParagraphs(text, edits).paragraphs : edits;
-  return { ...moved, paragraphs, told: undefined };
-}
-
-function notesOf(before: string, own: string, theirs: string, merging: Merging): string {
-  if (merging === "letters") return mergeTexts(before, own, theirs);
-  return mergeTexts(`${before}\n`, `${own}\n`, `${theirs}\n`, mergeLines).slice(0, -1);
+  return { op: { ...moved, paragraphs, told: undefined }, keepsBoth };
 }
 
 /** An op's edits of what it found. */

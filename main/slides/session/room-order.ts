@@ -93,12 +93,14 @@ export async function inRoomOrder(
   const isLost =
     waiting.some(({ made, now }) => now === nothingDone && saysSomething(made)) ||
     (isTyping && !isThere(session.opened, place));
+  const keepsBoth = waiting.some(one => one.keepsBoth);
   const isUndoLost = waiting.some(
     ({ made, now }) => now === nothingDone && made.ops.some(({ op }) => op === "putSlidesBack"),
   );
   return {
     ...(remade.length > 0 && { remade }),
     ...(isUndoLost && { notUndone: "others" }),
+    ...(keepsBoth && { keepsBoth }),
     ...(isLost && { kept: await keepCopy(session, own) }),
   };
 }
@@ -132,8 +134,8 @@ function changeBelowOwn(
   if (session.undoStack !== undoStack) session.undoStack = session.undoStack.with(-1, own);
   const changed = takeDeckSnapshot(session.opened);
   const waiting = transactions.slice(confirmed).map(made => {
-    const now = transactionNow(session, made, merging);
-    return { made, now: makeAgain(session, now) ?? nothingDone };
+    const { now, keepsBoth } = transactionNow(session, made, merging);
+    return { made, now: makeAgain(session, now) ?? nothingDone, keepsBoth };
   });
   const now = waiting.map(one => one.now);
   session.unconfirmed = { before: changed, transactions: now, confirmed: 0 };
@@ -144,10 +146,12 @@ function transactionNow(
   { opened }: SlidesSession,
   made: SharedTransaction,
   merging?: Merging,
-): SharedTransaction {
-  const ops = made.ops.flatMap((op, i) => asOfNow(opened, op, made.found[i] ?? [], merging) ?? []);
-  if (ops.length < made.ops.length) return nothingDone;
-  return { ...made, ops, found: ops.map(op => foundBy(opened, op)) };
+): { now: SharedTransaction; keepsBoth?: boolean } {
+  const all = made.ops.flatMap((op, i) => asOfNow(opened, op, made.found[i] ?? [], merging) ?? []);
+  if (all.length < made.ops.length) return { now: nothingDone };
+  const ops = all.flatMap(({ op }) => op ?? []);
+  const now = { ...made, ops, found: ops.map(op => foundBy(opened, op)) };
+  return { now, keepsBoth: all.some(({ keepsBoth }) => keepsBoth) };
 }
 
 /** Gives it with what its ops have chosen now; nothing when it does not apply any more. */

@@ -10,6 +10,7 @@ import type {
 } from "../../../bridge/records/slides.ts";
 import { attempt } from "../../common/attempt.ts";
 import { jsonWithBytes, parsedWithBytes } from "../../common/json-bytes.ts";
+import { defined } from "../../common/values.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { takeDeckSnapshot } from "../../deck/writers/index.ts";
 import { keepSteps, othersVersion, stepsAhead } from "../../work/drive/steps-ahead.ts";
@@ -93,7 +94,7 @@ export async function takeOthersDeck(
   session: SlidesSession,
   known: readonly number[],
   typedIn?: TypedIn,
-): Promise<(EarlierSteps & Pick<MadeRoom, "kept">) | null> {
+): Promise<(EarlierSteps & Pick<MadeRoom, "kept" | "keepsBoth">) | null> {
   const others = met.get(session);
   if (!others) return null;
   met.delete(session);
@@ -111,9 +112,9 @@ export async function takeOthersDeck(
   // Whatever was there before lacks the others' words.
   const past = { undoStack: [], redoStack: [], roomSteps: noSteps, madeBy: new WeakMap() };
   Object.assign(session, past, { ahead: { steps: [], base: others.version } });
-  const { kept } = await making;
+  const { kept, keepsBoth } = await making;
   markChanged(session);
   followMaster(session);
   scheduleDeckBroadcast(session);
-  return { ...(await earlierSteps(session)), ...(kept !== undefined && { kept }) };
+  return defined({ ...(await earlierSteps(session)), kept, keepsBoth });
 }

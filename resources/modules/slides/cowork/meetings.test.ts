@@ -338,13 +338,14 @@ class Speaker extends Person {
     this.visit = undefined;
     this.#stop = undefined;
   }
-  /** On a slide for a title and a text, behind the first. */
-  async adds(text: string): Promise<void> {
+  /** On a slide for a title and a text, by default behind the first. */
+  async adds(text: string, behind = "1"): Promise<void> {
     const { change, tavri } = this.#page;
     const { layouts = [] } = (await tavri.slides.getLayouts(0)) ?? {};
     const { path: layoutPath = "" } = layouts.find(one => one.layoutType === "obj") ?? {};
-    await change(() => tavri.slides.addWithLayout({ ...onFirst, sourceIndex: 0, layoutPath }));
-    await this.writes(text, "2");
+    const place = { ...onFirst, sourceIndex: Number(behind) - 1 };
+    await change(() => tavri.slides.addWithLayout({ ...place, layoutPath }));
+    await this.writes(text, `${Number(behind) + 1}`);
   }
   async entersMaster(): Promise<void> {
     const { tavri } = this.#page;
@@ -410,6 +411,16 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "lan opens. lan joins. lan adds a. minh opens. minh joins. minh drops. minh writes b 2. minh writes c. lan deletes 2. minh returns.",
     "một c",
     "một c | a b",
+  ],
+  [
+    "somebody who is away deletes a slide on which another one writes",
+    "lan opens. lan joins. lan adds a. minh opens. minh joins. minh drops. minh deletes 2. minh writes c. lan writes b 2. minh returns. minh reads đều được giữ.",
+    "một c | a b",
+  ],
+  [
+    "somebody who is away adds a slide behind one that is deleted",
+    "lan opens. lan joins. lan adds a. lan adds b. minh opens. minh joins. minh drops. minh adds c 2. lan deletes 2. minh returns.",
+    "một | c | a",
   ],
   [
     "a guest comes while the only member is away with unsaved words",
@@ -558,6 +569,21 @@ const typed: typeof stories = [
     "a | một/hai/ba x y nhớ",
   ],
   [
+    "somebody who is away cuts and pastes a slide on which another one writes",
+    "minh adds a. minh drops. minh movesByClipboard. lan notes b. minh returns. minh reads đứng hai lần.",
+    "một/hai/ba x y nhớb | a | một/hai/ba x y nhớ",
+  ],
+  [
+    "somebody who is away deletes a box and a row in which another one writes",
+    "minh drops. minh deletesBox. minh changesTable delete-row 1. lan enters 1. lan types a 1. lan ends. lan fills 1 z. minh returns.",
+    "mộta/hai/ba z y nhớ",
+  ],
+  [
+    "somebody who is away deletes a box that another one only moves",
+    "minh drops. minh deletesBox. lan stretches. minh returns.",
+    "x y nhớ",
+  ],
+  [
     "a row is deleted in which somebody writes who is away",
     "lan enters 2 1. lan drops. lan types a. minh changesTable delete-row 1. lan returns.",
     "một/hai/ba y nhớ",
@@ -598,8 +624,13 @@ const undone: typeof stories = [
 const apart: typeof stories = [
   [
     "to those who have changed the same line, which then stands twice",
-    "minh leaves. minh opens. minh rewrites tiết2. minh rewrites tiết3. minh savesHere. lan rewrites tiết4. lan saves. minh opensCopy. minh joins.",
+    "minh leaves. minh opens. minh rewrites tiết2. minh rewrites tiết3. minh savesHere. lan rewrites tiết4. lan saves. minh opensCopy. minh joins. minh reads đứng hai lần.",
     "một tiết4/tiết3",
+  ],
+  [
+    "to those who have written on a slide that she has deleted",
+    "lan adds b. lan saves. minh leaves. minh opens. minh deletes 2. minh writes c. minh savesHere. lan writes d 2. lan saves. minh opensCopy. minh joins. minh reads đã xoá vẫn còn.",
+    "một a c | b d",
   ],
   [
     "to an empty room, and the others have gone on",

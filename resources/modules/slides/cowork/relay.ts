@@ -34,6 +34,10 @@ const texts = textsOf({
     "Chỗ bạn vừa viết đã bị người khác xoá. Bản còn đủ phần của bạn nằm ở {path}",
     "Somebody has deleted the place where you were writing. The deck with all that you wrote is in {path}",
   ],
+  bothKept: [
+    "Bạn và người khác đã sửa cùng một chỗ khi mỗi người làm riêng. Phần của cả hai đều được giữ, nên có chỗ đứng hai lần, hoặc chỗ bạn đã xoá vẫn còn.",
+    "You and others changed the same place while apart. All of it is kept, so something stands twice, or is still there though you deleted it.",
+  ],
   notInFile: [
     "Lần soạn chung trước có phần chưa ai lưu, và không ghép được vào tệp này. Hãy nhờ những người đã soạn lưu bản của họ.",
     "Nobody has saved the end of your last meeting, and it does not fit this file. Ask those who were there to save their copies.",
@@ -170,6 +174,7 @@ class SharedDeck implements SharedWork {
     await inTurn(async () => {
       const taken = await tavri.cowork.takeOthersDeck(numbers as number[], typedIn());
       if (!taken) return;
+      if (taken.keepsBoth) notices.note(texts.bothKept);
       if (taken.kept) notices.problem(filled(texts.copyKept, taken.kept));
       await this.#wait(taken);
     });
@@ -226,6 +231,7 @@ class SharedDeck implements SharedWork {
     void sendDraft();
     const applied = inTurn(async () => {
       const place = typedIn();
+      let keepsBoth = false;
       for (const ops of transactions) {
         const reply = await tavri.cowork.apply(ops, place);
         if (reply?.notUndone) notices.note(notUndone[reply.notUndone]);
@@ -234,7 +240,9 @@ class SharedDeck implements SharedWork {
         else if (!reply?.applied && !ops.every(({ firstNumber }) => firstNumber))
           notices.problem(filled(texts.notApplied, author));
         this.#remake(reply?.remade ?? []);
+        keepsBoth ||= reply?.keepsBoth === true;
       }
+      if (keepsBoth) notices.note(texts.bothKept);
     });
     // Right behind it, and not awaited: who is slow to draw would never come before somebody who types on and on.
     void change(scenesInView);
