@@ -172,6 +172,26 @@ for (const [what, sources, html, text, arrives] of rows)
     for (const to of targets) if (to !== own) await pasteInto(to, arrives[to]);
   });
 
+test("a figure that an office program names as a file comes from the RTF beside it, as it is cropped there", async () => {
+  const png =
+    "89504e470d0a1a0a0000000d4948445200000004000000020802000000f0caea340000000b4944415408d76360c00500001a000124444ee50000000049454e44ae426082";
+  const copy = {
+    "text/html": '<p><img src="file:///C:/clip_image001.png"></p>',
+    "text/rtf": `{\\rtf1{\\pict\\piccropr720\\picwgoal1440\\pngblip ${png}}}`,
+  };
+  await show("docs");
+  // Only other programs can put RTF on the clipboard.
+  await pages.docs.evaluate(`{
+    const clipboardData = new DataTransfer();
+    for (const [type, text] of Object.entries(${JSON.stringify(copy)})) clipboardData.setData(type, text);
+    const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement.dispatchEvent(event);
+  }`);
+  const size = `(({ naturalWidth, naturalHeight } = {}) => [naturalWidth, naturalHeight])(
+    document.querySelector(".picture img") ?? undefined)`;
+  await expect.poll(() => pages.docs.evaluate(size)).toEqual([2, 2]);
+});
+
 test("the words of footnotes stand below what is copied with them, and cells tell that they take none", async () => {
   const path = join(folder, "Chú thích.docx");
   const note = '<w:r><w:footnoteReference w:id="1"/></w:r>';

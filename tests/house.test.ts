@@ -30,7 +30,8 @@ const rules: [room: string, below: string[]][] = [
   ]),
   [
     "resources/modules/common/",
-    ["main/common/", "main/work/cowork/room/protocol.ts", "bridge/", "ui/"],
+    // Office programs copy old formulas as metafiles.
+    ["main/common/", "main/metafile/", "main/work/cowork/room/protocol.ts", "bridge/", "ui/"],
   ],
   [
     "renderer/",

@@ -37,6 +37,19 @@ export async function pictureOfFile(
   return redrawn(image, format === "jpeg" ? format : "png", type.includes("svg") ? 2 : 1);
 }
 
+/** What is left of a picture without a share of each side. That is gone for good, as it may have been cut away to hide it. */
+export async function croppedPicture(
+  { bytes, format }: Picture,
+  { left, top, right, bottom }: Readonly<Record<"left" | "top" | "right" | "bottom", number>>,
+): Promise<Picture> {
+  const image = await createImageBitmap(new Blob([bytes]));
+  const width = Math.round(image.width * (1 - left - right));
+  const height = Math.round(image.height * (1 - top - bottom));
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext("2d")?.drawImage(image, -image.width * left, -image.height * top);
+  return canvasPicture(canvas, format === "jpeg" ? format : "png");
+}
+
 export function loaded(address: string): Promise<HTMLImageElement> {
   return new Promise((resolve, reject) => {
     const image = Object.assign(new Image(), { crossOrigin: "anonymous", src: address });
@@ -55,6 +68,11 @@ export async function redrawn(
   const { width, height } = image;
   const canvas = new OffscreenCanvas(width * density, height * density);
   canvas.getContext("2d")?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return { ...(await canvasPicture(canvas, format)), width, height };
+}
+
+async function canvasPicture(canvas: OffscreenCanvas, format: "png" | "jpeg"): Promise<Picture> {
   const file = await canvas.convertToBlob({ type: `image/${format}`, quality: 0.92 });
+  const { width, height } = canvas;
   return { bytes: new Uint8Array(await file.arrayBuffer()), format, width, height };
 }

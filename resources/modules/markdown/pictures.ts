@@ -1,5 +1,6 @@
 import { base64Of } from "../../../main/common/base64.ts";
 import { type Block, begins, type Piece } from "../common/copied/content.ts";
+import { tellLost } from "../common/copied/lost.ts";
 import { readCopied } from "../common/copied/read.ts";
 import { notices } from "../common/notices.ts";
 import { markdownOf } from "./from-contents.ts";
@@ -25,7 +26,8 @@ export function pastedPictures(data: DataTransfer): File[] {
 
 /** What was copied with its looks, in Markdown, with its pictures kept beside the document. */
 export async function pastedContents(data: DataTransfer): Promise<string> {
-  const { blocks } = await readCopied(data);
+  const { blocks, lost } = await readCopied(data);
+  tellLost(lost);
   const pieces = blocks.flatMap(piecesIn);
   const references = new Map<Piece, string>();
   for (const piece of pieces) {

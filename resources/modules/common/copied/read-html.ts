@@ -9,6 +9,7 @@ import type { Block, Cell, CellPlace, List, Paragraph, Piece, Table } from "./co
 import { writeLetters } from "./letters.ts";
 import { fillOf, lookFrom, type Said, saidIn, spreadStyles } from "./looks.ts";
 import { cleanEquation, takeEquations } from "./office-equations.ts";
+import { pictureOfRtf, picturesInRtf, type RtfPicture } from "./rtf-pictures.ts";
 
 /** What the elements around a piece of HTML have said of it. */
 interface Inherited extends Pick<Paragraph, "heading" | "list" | "indent" | "align"> {
@@ -37,31 +38,51 @@ export interface Read {
 /** Pictures that stand in the HTML itself. */
 const HERE = "img[src^='data:image/']";
 
-export async function readHtml(html: string): Promise<Read> {
+/** `rtf` is what the same program has put beside the HTML. */
+export async function readHtml(html: string, rtf = ""): Promise<Read> {
   const page = parse(html);
+  const equations = takeEquations(page.body);
   const pictures = await picturesIn(page.body);
-  const damaged = page.querySelectorAll(HERE).length - pictures.size;
-  const blocks = contentsOf(page, pictures);
-  return { blocks, lost: elsewhereIn(page) + damaged };
+  for (const [image, picture] of besideIn(page, rtf)) {
+    const read = await pictureOfRtf(picture, image).catch(() => undefined);
+    if (read) pictures.set(image, read);
+  }
+  const lost = [...page.querySelectorAll(`${SEEN}, ${HERE}`)].filter(one => !pictures.has(one));
+  return { blocks: contentsOf(page, equations, pictures), lost: lost.length };
 }
 
 /** The same at once, without its pictures, and whether it has any here. */
-export function readWords(html: string): Read & { readonly hasPictures: boolean } {
+export function readWords(html: string, rtf = ""): Read & { readonly hasPictures: boolean } {
   const page = parse(html);
-  const blocks = contentsOf(page, new Map());
-  return { blocks, lost: elsewhereIn(page), hasPictures: page.querySelector(HERE) !== null };
+  const equations = takeEquations(page.body);
+  const hasPictures = page.querySelector(HERE) !== null || besideIn(page, rtf).size > 0;
+  const lost = page.querySelectorAll(`${SEEN}:not(${HERE})`).length;
+  return { blocks: contentsOf(page, equations, new Map()), lost, hasPictures };
 }
 
 /** A picture of one pixel only tells its server that somebody reads. */
 const SEEN = "img:not([width='1'], [width='0'])";
-const elsewhereIn = (page: Document) => page.querySelectorAll(`${SEEN}:not(${HERE})`).length;
 
-function contentsOf(page: Document, pictures: ReadonlyMap<Element, Picture>): Block[] {
+/** The pictures in the RTF for those that are files of the program. Only when all are there it is known which is which. */
+function besideIn(page: Document, rtf: string): Map<HTMLImageElement, RtfPicture> {
+  const images = [...page.querySelectorAll<HTMLImageElement>("img[src^='file:' i]")];
+  const pictures = images.length > 0 ? picturesInRtf(rtf) : [];
+  return new Map(
+    pictures.length === images.length
+      ? pictures.map((picture, i) => [images[i] as HTMLImageElement, picture])
+      : [],
+  );
+}
+
+function contentsOf(
+  page: Document,
+  equations: ReadonlyMap<Element, string>,
+  pictures: ReadonlyMap<Element, Picture>,
+): Block[] {
   const { body } = page;
   spreadStyles(page);
   writeLetters(body);
   partLists(body);
-  const equations = takeEquations(body);
 
   function blocksIn(parent: Element, around: Inherited): Block[] {
     const blocks: Block[] = [];

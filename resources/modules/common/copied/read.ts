@@ -20,7 +20,8 @@ const pictureOf = (picture: Picture): Paragraph => ({
 /** What a paste is given, for when its event is over. */
 export function keptCopy(data: DataTransfer): DataTransfer {
   const kept = new DataTransfer();
-  for (const type of ["text/html", "text/plain"]) kept.setData(type, data.getData(type));
+  for (const type of ["text/html", "text/plain", "text/rtf"])
+    kept.setData(type, data.getData(type));
   for (const file of data.files) kept.items.add(file);
   return kept;
 }
@@ -30,10 +31,9 @@ const picturesOf = (data: DataTransfer) =>
 
 /** What a paste is given; nothing when it holds neither words nor pictures. */
 export async function readCopied(data: DataTransfer): Promise<Read> {
-  const [html, text] = ["text/html", "text/plain"].map(type => data.getData(type)) as [
-    string,
-    string,
-  ];
+  const [html = "", text = "", rtf] = ["text/html", "text/plain", "text/rtf"].map(type =>
+    data.getData(type),
+  );
   const files = picturesOf(data);
   // Office programs add a picture of the text that they copy.
   if (files.length > 0 && !text.trim() && !html.includes("data:image/")) {
@@ -42,7 +42,7 @@ export async function readCopied(data: DataTransfer): Promise<Read> {
     );
     return { blocks: (await Promise.all(pictures)).map(pictureOf), lost: 0 };
   }
-  const read = html ? await readHtml(html) : { blocks: [], lost: 0 };
+  const read = html ? await readHtml(html, rtf) : { blocks: [], lost: 0 };
   if (read.blocks.length > 0 || !text) return read;
   return { ...read, blocks: paragraphsOf(text) };
 }
@@ -50,7 +50,7 @@ export async function readCopied(data: DataTransfer): Promise<Read> {
 /** What a paste is given, at once, and whether it also holds pictures. */
 export function readCopiedWords(data: DataTransfer): Read & { readonly hasPictures: boolean } {
   const [html, text] = [data.getData("text/html"), data.getData("text/plain")];
-  const read = html ? readWords(html) : undefined;
+  const read = html ? readWords(html, data.getData("text/rtf")) : undefined;
   if (read && read.blocks.length > 0) return read;
   const hasPictures = read?.hasPictures || (!text && picturesOf(data).length > 0);
   return { blocks: text ? paragraphsOf(text) : [], lost: read?.lost ?? 0, hasPictures };

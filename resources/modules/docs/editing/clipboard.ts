@@ -195,7 +195,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     };
     const inCell = cellAround($from) !== undefined;
     const around = { looks, room, pPr, rPr: rPrOf(set), inCell, miss, mayLead };
-    const reading = blocksOfHtml(html, around);
+    const reading = blocksOfHtml(html, around, data.getData("text/rtf"));
     await land(view, reading, (tr, blocks) => putBlocks(tr, blocks.length > 0 ? blocks : lines));
     tellOf({ lost });
   }

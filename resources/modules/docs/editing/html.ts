@@ -78,8 +78,13 @@ const properties = {
 const filling = (colour: string) =>
   `<w:shd w:val="clear" w:color="auto" w:fill="${colour.slice(1).toUpperCase()}"/>`;
 
-export async function blocksOfHtml(html: string, surroundings: Surroundings): Promise<Node[]> {
-  const { blocks, lost } = await readHtml(html);
+/** `rtf` stands beside the HTML of office programs, and has its pictures. */
+export async function blocksOfHtml(
+  html: string,
+  surroundings: Surroundings,
+  rtf?: string,
+): Promise<Node[]> {
+  const { blocks, lost } = await readHtml(html, rtf);
   if (lost > 0) surroundings.miss?.(lost);
   const around = looksApart(blocks).flatMap(name => properties[name].map(one => [one, null]));
   const rPr = changed("w:rPr", surroundings.rPr, Object.fromEntries(around));

@@ -16,6 +16,7 @@ import {
   usualCommands,
   worded,
 } from "../../common/index.ts";
+import { copiedNow } from "../contents/copied-now.ts";
 import { putContents } from "../contents/put.ts";
 import { isAlone, stepOut } from "../cowork/relay.ts";
 import { travel } from "../cowork/undo.ts";
@@ -279,7 +280,7 @@ function paste(c: Context): Promise<unknown> {
       case "internal":
         return tavri.clipboard.pasteElements(target);
       default: {
-        const copied = await readCopied(await clipboardNow());
+        const copied = await readCopied(await copiedNow());
         if (copied.blocks.length > 0) return putContents(copied, target);
         notices.note(say("Chưa có gì để dán.", "There is nothing to paste."));
         return true;

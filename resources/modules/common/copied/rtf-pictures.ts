@@ -1,0 +1,141 @@
+/** The pictures in a copy's RTF: the HTML beside it only names files, which no page may read. */
+import { bytesOf } from "../../../../main/common/base64.ts";
+import { lookup } from "../../../../main/common/values.ts";
+import { isMetafileMime } from "../../../../main/metafile/formats.ts";
+import { croppedPicture, type Picture, pictureOfFile } from "../office-picture.ts";
+
+/** What is cut away at each side, as a share of the whole picture. */
+export interface Crop {
+  readonly left: number;
+  readonly top: number;
+  readonly right: number;
+  readonly bottom: number;
+}
+
+export interface RtfPicture {
+  /** Empty for formats that nothing here draws. */
+  readonly type: string;
+  readonly crop: Crop;
+  bytes(): Uint8Array<ArrayBuffer>;
+}
+
+const types = {
+  pngblip: "image/png",
+  jpegblip: "image/jpeg",
+  emfblip: "image/x-emf",
+  wmetafile: "image/x-wmf",
+};
+
+/** Second copies for older programs, and what stands elsewhere in the HTML or not at all. */
+const BESIDE =
+  /^(?:nonshppict|shprslt|mmathPict|fldinst|listpicture|background|footnote|annotation|shptxt)$/;
+
+/** The numbers that are said of a picture, or of the shape that holds it. */
+type Measures = Record<string, number>;
+
+interface Found {
+  type: string;
+  hex: string;
+  readonly measures: Measures;
+}
+
+interface Group {
+  isBeside: boolean;
+  measures: Measures;
+  /** Its first word. */
+  word?: string;
+  picture?: Found;
+}
+
+/** All that stand in the text, in their order. */
+export function picturesInRtf(rtf: string): RtfPicture[] {
+  const found: Found[] = [];
+  const around: Group[] = [];
+  let group: Group = { isBeside: false, measures: {} };
+  let property = "";
+  const token = /[{}]|\\([a-z]+)(-?\d+)? ?|\\[^a-z]|[^\\{}]+/gi;
+  for (let match = token.exec(rtf); match; match = token.exec(rtf)) {
+    const [text, word, number] = match;
+    if (text === "{") {
+      around.push(group);
+      group = { isBeside: group.isBeside, measures: group.measures };
+    } else if (text === "}") group = around.pop() ?? group;
+    else if (word) {
+      group.word ??= word;
+      group.isBeside ||= BESIDE.test(word);
+      if (word === "shp") group.measures = {};
+      if (word === "pict" && !group.isBeside) {
+        group.measures = Object.create(group.measures);
+        group.picture = { type: "", hex: "", measures: group.measures };
+        found.push(group.picture);
+      }
+      if (group.picture) {
+        group.picture.type ||= lookup(types, word) ?? "";
+        if (number) group.measures[word] = Number(number);
+      }
+      // So many bytes follow as they are.
+      if (word === "bin") token.lastIndex += Number(number);
+    } else if (group.picture) group.picture.hex += text;
+    else if (group.word === "sn") property = text;
+    else if (group.word === "sv" && property.startsWith("cropFrom"))
+      group.measures[property] = Number(text);
+  }
+  return found.map(({ type, hex, measures }) => ({
+    type,
+    crop: cropOf(measures),
+    bytes: () => bytesOfHex(hex),
+  }));
+}
+
+/** Dots for each pixel of the page, so that a print is sharp too. */
+const PRINT_SCALE = 3;
+
+/** Such a picture as its program shows it, in the size that the image in the HTML has. Fails for one that is damaged. */
+export async function pictureOfRtf(
+  { type, crop, bytes }: RtfPicture,
+  image: HTMLImageElement,
+): Promise<Picture> {
+  const [width = 0, height = 0] = ["width", "height"].map(name => Number(image.getAttribute(name)));
+  const whole = isMetafileMime(type)
+    ? await drawn(bytes(), type, width, height)
+    : await pictureOfFile(bytes(), type);
+  const isWhole = Object.values(crop).every(share => share === 0);
+  const picture = isWhole ? whole : await croppedPicture(whole, crop);
+  return width > 0 && height > 0 ? { ...picture, width, height } : picture;
+}
+
+async function drawn(
+  bytes: Uint8Array,
+  type: string,
+  width: number,
+  height: number,
+): Promise<Picture> {
+  const { shownMetafile } = await import("../../../../main/metafile/index.ts");
+  const dots = [width || 800, height || 800].map(side => side * PRINT_SCALE) as [number, number];
+  const [, png = ""] = (await shownMetafile(bytes, type, dots))?.split(",") ?? [];
+  return pictureOfFile(bytesOf(png), "image/png");
+}
+
+function cropOf(measures: Measures): Crop {
+  const share = (cut = 0, whole = 0, ofShape = 0) =>
+    Math.max(0, cut ? cut / whole : ofShape / 0x10000);
+  const { picwgoal, pichgoal, piccropl, piccropt, piccropr, piccropb } = measures;
+  return {
+    left: share(piccropl, picwgoal, measures.cropFromLeft),
+    top: share(piccropt, pichgoal, measures.cropFromTop),
+    right: share(piccropr, picwgoal, measures.cropFromRight),
+    bottom: share(piccropb, pichgoal, measures.cropFromBottom),
+  };
+}
+
+function bytesOfHex(hex: string): Uint8Array<ArrayBuffer> {
+  const digits = hex.replace(/\s+/g, "");
+  const valueAt = (at: number) => {
+    const code = digits.charCodeAt(at);
+    return (code & 15) + (code > 64 ? 9 : 0);
+  };
+  return Uint8Array.from(
+    { length: digits.length >> 1 },
+    (_, i) => 16 * valueAt(2 * i) + valueAt(2 * i + 1),
+  );
+}
