@@ -323,6 +323,19 @@ test("a click on the lines of a text puts the caret there, one beside them selec
   for (const key of "8 Control+z Control+z Backspace 9 Escape".split(" "))
     await keyboard.press(key);
   await expect.poll(lines).toEqual(["9"]);
+
+  // What is typed next is for the new row or column.
+  for (const [command, mark] of [
+    ["Thêm hàng phía trên", "1"],
+    ["Thêm hàng phía dưới", "2"],
+    ["Thêm cột bên phải", "3"],
+    ["Thêm cột bên trái", "4"],
+  ] as const) {
+    await choose(page, "Bảng", command);
+    await keyboard.press(mark);
+  }
+  await keyboard.press("Escape");
+  await expect.poll(lines).toEqual(["1", "4", "3", "2", "9"]);
 });
 
 test("the user types on while the agent changes something else", async () => {

@@ -9,6 +9,7 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
+import { addLine } from "../deck/add-line.ts";
 import { asOneStep, select } from "../deck/edit.ts";
 import { cellOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
@@ -65,14 +66,12 @@ export function tableMenu({ top, selection, scene, edit, tryEdit }: Context): En
       when: when && !(isLast && kind.startsWith("delete")),
       async run() {
         if (table?.cells.some(isMerged)) throw worded(refusals.structure);
-        await edit(target =>
-          tavri.tables.structure({
-            ...target,
-            kind,
-            before,
-            index: isRow ? target.row : target.col,
-          }),
-        );
+        await edit(target => {
+          const index = isRow ? target.row : target.col;
+          return kind === "insert-row" || kind === "insert-col"
+            ? addLine(target, kind, index, before)
+            : tavri.tables.structure({ ...target, kind, index });
+        });
         // So that the next one can be deleted too.
         const [now] = deck.now.selection.nodes;
         if (now?.type !== "table" || deck.now.selection.cell) return;

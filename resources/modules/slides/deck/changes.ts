@@ -7,7 +7,7 @@ import { filled } from "../../common/index.ts";
 import { loadFonts } from "../drawing/fonts.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { nodesIn } from "./nodes.ts";
+import { type Cell, nodesIn } from "./nodes.ts";
 import {
   chosenAgain,
   type DeckState,
@@ -28,6 +28,8 @@ interface RecordReply {
   readonly sourceId?: string;
   readonly sourceIds?: string[];
   readonly groupId?: string;
+  /** Of the table that is selected. */
+  readonly cell?: Cell;
   readonly error?: string;
   readonly ext?: string;
 }
@@ -105,7 +107,7 @@ function take(reply: Exclude<Reply, boolean | null>, given: DeckState): DeckStat
 }
 
 function takeRecord(reply: RecordReply, given: DeckState): DeckState {
-  const { slide, slides, index, error, ext } = reply;
+  const { slide, slides, index, cell, error, ext } = reply;
   if (ext !== undefined) throw worded(filled(texts.unsupportedPicture, ext));
   if (error) throw new Failure("EDIT_REFUSED", error);
   if (slides) showSlides(slides);
@@ -116,8 +118,9 @@ function takeRecord(reply: RecordReply, given: DeckState): DeckState {
   const nodes = nodesIn(sceneOf({ ...deck.now, slideIndex })).filter(one =>
     ids.includes(one.sourceId),
   );
-  if (index === undefined && (!nodes[0] || nodes[0] === before?.selection.nodes[0])) return given;
-  const chosen = { slideIndex, selection: nodes.length ? { nodes } : nothing };
+  const isChosen = nodes[0] === before?.selection.nodes[0] && !cell;
+  if (index === undefined && (!nodes[0] || isChosen)) return given;
+  const chosen = { slideIndex, selection: nodes.length ? { nodes, cell } : nothing };
   if (given.moves === deck.now.moves) deck.set(chosen);
   const made = { ...deck.now, ...chosen, moves: given.moves };
   for (const command of waiting) {

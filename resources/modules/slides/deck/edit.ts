@@ -147,9 +147,12 @@ export async function editEach(ask: Ask, given = deck.now): Promise<void> {
 
 export function select(selection: Selection): void {
   void endDraft();
-  const { nodes } = deck.now.selection;
+  const { nodes, cell } = deck.now.selection;
   const isSame =
-    nodes.length === selection.nodes.length && nodes.every(node => selection.nodes.includes(node));
+    nodes.length === selection.nodes.length &&
+    nodes.every(node => selection.nodes.includes(node)) &&
+    cell?.row === selection.cell?.row &&
+    cell?.col === selection.cell?.col;
   deck.set({ selection, moves: deck.now.moves + (isSame ? 0 : 1) });
 }
 

@@ -17,6 +17,7 @@ import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { putContents } from "../contents/put.ts";
 import { travel } from "../cowork/undo.ts";
+import { addLine } from "../deck/add-line.ts";
 import { afterChanges, change, changeNow, inTurn, isChanging, meantBy } from "../deck/changes.ts";
 import { Draft, endDraft, timesEnded } from "../deck/draft.ts";
 import { allDone, edit, select, tryEdit } from "../deck/edit.ts";
@@ -476,14 +477,5 @@ export class TypingSession {
   }
 }
 
-/** Selects the new row's first cell. A table with merged cells gets no row. */
-async function appendRow({ gridY }: TableNode): Promise<DeckState | undefined> {
-  const row = gridY.length - 1;
-  const request = { kind: "insert-row", index: row - 1 } as const;
-  const made = await tryEdit(target => tavri.tables.structure({ ...target, ...request }));
-  const now = made && chosenAgain(made);
-  if (!now) return undefined;
-  const selection = { nodes: now.selection.nodes, cell: { row, col: 0 } };
-  if (now.moves === deck.now.moves) select(selection);
-  return { ...now, selection };
-}
+const appendRow = ({ gridY }: TableNode): Promise<DeckState | undefined> =>
+  tryEdit(target => addLine(target, "insert-row", gridY.length - 2));
