@@ -253,13 +253,16 @@ test("a command acts on what was chosen when it was given, however slow the host
   }
 
   await page.evaluate("hold()");
-  for (const key of "Control+m a Enter Tab b Enter Tab c".split(" ")) await keyboard.press(key);
+  // Tab leads a level in before the words of a line, and behind them it writes.
+  for (const key of "Control+m Tab t Tab u".split(" ")) await keyboard.press(key);
+  await page.getByRole("button", { name: "Hộp chữ" }).click();
+  for (const key of "a Enter Tab b Tab c Enter Tab d".split(" ")) await keyboard.press(key);
   await page.evaluate("letGo()");
   await keyboard.press("Escape");
-  await expect.poll(lines).toEqual(["a", "b", "c"]);
+  await expect.poll(lines).toEqual(["t\tu", "a", "b\tc", "d"]);
   const levels = await page.evaluate(`{
     const index = document.querySelector("[role=option][aria-selected=true]").id.split("-")[1];
-    const { id } = document.querySelector(".canvas [data-id]").dataset;
+    const { id } = [...document.querySelectorAll(".canvas [data-id]")].at(-1).dataset;
     tavri.text.read({ slideIndex: Number(index), sourceId: id })
       .then(paragraphs => paragraphs.map(({ level = 0 }) => level));
   }`);
@@ -336,6 +339,16 @@ test("a click on the lines of a text puts the caret there, one beside them selec
   }
   await keyboard.press("Escape");
   await expect.poll(lines).toEqual(["1", "4", "3", "2", "9"]);
+
+  // Marks that are typed and left at once go over the old ones, each in its own cell.
+  await canHold(page);
+  await slide.locator("[data-row='0'][data-col='0']").click();
+  await page.getByRole("textbox", { name: "Chữ trên trang" }).waitFor();
+  await page.evaluate("hold()");
+  for (const key of "Tab 5 Tab 6 Tab Tab 7".split(" ")) await keyboard.press(key);
+  await page.getByRole("listbox").getByRole("option").click();
+  await page.evaluate("letGo()");
+  await expect.poll(lines).toEqual(["1", "5", "6", "7", "9"]);
 });
 
 test("the user types on while the agent changes something else", async () => {
@@ -389,7 +402,7 @@ test("a table takes the empty place for content and grows by Tab and by copied c
     const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true });
     document.activeElement.dispatchEvent(paste);
   }`);
-  await expect.poll(lines).toEqual(["a", "bd", "8", "9", "10"]);
+  await expect.poll(lines).toEqual(["a", "d", "8", "9", "10"]);
 
   const contents = { "hỏng.png": "no picture", "lá.png": encodePng(1, 1, new Uint8Array(3), 3) };
   const files = Object.entries(contents).map(([name, content]) => {
@@ -461,7 +474,7 @@ test("what a command has made has the keyboard, from wherever it was called and 
     [fromForm("Chèn", "Bảng mới"), slide, ["a", "b"]],
     [fromForm("Chèn", "Biểu đồ"), slide, []],
     [choosePicture, slide, []],
-    [() => choose(page, "Sửa", "Dán"), slide, ["gab"]],
+    [() => choose(page, "Sửa", "Dán"), slide, ["ga\tb"]],
     [fromForm("Trang", "Trang mới theo bố cục"), strip, []],
     [() => page.getByRole("button", { name: "Lưu", exact: true }).click(), undefined, []],
   ];

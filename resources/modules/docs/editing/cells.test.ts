@@ -5,8 +5,10 @@ import { p, say, smallDocx, tbl, tc, tr, val, w } from "../../../../main/docx/te
 import { agreedSteps } from "../cowork/agreed.ts";
 import { rPrOf } from "../model/schema.ts";
 import { readSource, type Source } from "../model/source.ts";
+import { Looks } from "../showing/looks.ts";
 import { deleteSelected } from "./deleting.ts";
 import { formatRuns, typeChanges } from "./format.ts";
+import { toCell } from "./keys.ts";
 import { putSlice, sliceOf } from "./slices.ts";
 
 /** A table of single letters: "." is an empty cell, "<" belongs to the cell before it and "^" to the one above. */
@@ -71,6 +73,8 @@ test.each<[what: string, rows: string, selected: string, change: (tr: Transactio
   ["a merged cell comes with the rows that it covers", "abc d^f ghi", "ab", deleteSelected, "..c .f ghi"],
   ["a merged cell comes with the columns that it covers", "ab< cde fgh", "de", deleteSelected, "ab c.. fgh"],
   ["bold is for the column alone", "abc def ghi", "bh", change => formatRuns(change, typeChanges({ bold: true })), "aBc dEf gHi"],
+  ["what is typed after Tab goes over what stands in the next cell", "abc def", "b", (change, source) => toCell(change, 1, new Looks(source))?.insertText("x"), "abx def"],
+  ["and after Shift+Tab over that of the cell before", "abc def", "d", (change, source) => toCell(change, -1, new Looks(source))?.insertText("x"), "abx def"],
   ["a column goes into another", "abc def ghi", "bh", copyTo("c"), "abb dee ghh"],
   ["rows are added where the table ends", "abc def ghi", "be", copyTo("i"), "abc def ghb ..e"],
   ["columns are added where the table ends", "ab cd", "ab", copyTo("d"), "ab. cab"],

@@ -86,8 +86,8 @@ export function splitParagraph(tr: Transaction, looks: Looks): Transaction {
 export const breakPage = (tr: Transaction, looks: Looks): Transaction =>
   splitParagraph(insertInline(tr, pageBreakNode()), looks);
 
-/** To the next cell or the one before; from the last one to a new row. */
-function toCell(tr: Transaction, direction: -1 | 1, looks: Looks): Transaction | undefined {
+/** To what stands in the next cell or the one before, which is selected; from the last one to a new row. */
+export function toCell(tr: Transaction, direction: -1 | 1, looks: Looks): Transaction | undefined {
   const { $from } = tr.selection;
   const depth = cellDepth($from);
   if (depth === undefined) return undefined;
@@ -98,7 +98,10 @@ function toCell(tr: Transaction, direction: -1 | 1, looks: Looks): Transaction |
     return node.type === nodes.row;
   });
   const target = cells[cells.indexOf($from.before(depth)) + direction];
-  if (target !== undefined) return tr.setSelection(Selection.near(tr.doc.resolve(target + 1)));
+  if (target !== undefined) {
+    const $cell = tr.doc.resolve(target + 1);
+    return tr.setSelection(TextSelection.between($cell, tr.doc.resolve($cell.end())));
+  }
   if (direction < 0) return tr;
   const end = $from.end(depth - 2);
   return addRows(tr, start - 1, 1, looks.source).setSelection(

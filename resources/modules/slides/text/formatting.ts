@@ -97,6 +97,15 @@ export function withLines(state: EditorState, lines: readonly string[]): Transac
   return tr.setStoredMarks(marks);
 }
 
+/**
+ * Types a tab; nothing where the key is for the level, which is before the words of a paragraph and where some are
+ * selected. A title has no levels: there the tab comes behind what is selected.
+ */
+export function withTab({ tr, selection }: EditorState, inTitle: boolean): Transaction | undefined {
+  const isForLevel = !selection.empty || selection.$from.parentOffset === 0;
+  return isForLevel && !inTitle ? undefined : tr.insertText("\t", selection.to);
+}
+
 export const newParagraph: Command = (state, dispatch) => {
   dispatch?.(withLines(state, ["", ""]));
   return true;

@@ -2,7 +2,7 @@ import { EditorState, TextSelection, type Transaction } from "prosemirror-state"
 import { expect, test } from "vitest";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import { mergeEditParagraphs } from "../../../../main/deck/writers/text/merge.ts";
-import { hangingAt, numberHang, withFormat, withLines, withLook } from "./formatting.ts";
+import { hangingAt, numberHang, withFormat, withLines, withLook, withTab } from "./formatting.ts";
 import { lettersOfToday } from "./letters-of-today.ts";
 import { documentOf, editsOf } from "./paragraphs.ts";
 
@@ -68,6 +68,9 @@ test.each<[string, Step[], unknown[]]>([
   ["alignment holds for the touched paragraphs only",
     [[11, 11, state => withFormat(state, () => ({ align: "right" }))]],
     [first, { ...second, align: "right" }]],
+  ["a tab in a title comes behind what is selected",
+    [[2, 4, state => withTab(state, true) ?? state.tr]],
+    [{ ...first, runs: [{ text: "Bài\t ", ...themed }, first.runs[1]] }, second]],
   ["a new number gets the room that it hangs in",
     [[11, 11, state => withFormat(state, () => ({ bullet: { type: "number" }, ...hangingAt(1, -numberHang(24)) }))]],
     [first, { ...second, bullet: { type: "number", numType: "arabicPeriod" }, indent: -457_200, marL: 914_400 }]],

@@ -8,7 +8,11 @@ import { EditorView } from "prosemirror-view";
 import { flushSync } from "react-dom";
 import { clamp } from "../../../../main/common/values.ts";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
-import type { TableCellNode, TableNode } from "../../../../main/deck/render/scene/index.ts";
+import type {
+  RenderNode,
+  TableCellNode,
+  TableNode,
+} from "../../../../main/deck/render/scene/index.ts";
 import { hasCells } from "../../common/copied/content.ts";
 import { tellLost } from "../../common/copied/lost.ts";
 import { readCopied, readCopiedWords } from "../../common/copied/read.ts";
@@ -18,9 +22,17 @@ import { Store } from "../../common/store.ts";
 import { putContents } from "../contents/put.ts";
 import { travel } from "../cowork/undo.ts";
 import { addLine } from "../deck/add-line.ts";
-import { afterChanges, change, changeNow, inTurn, isChanging, meantBy } from "../deck/changes.ts";
+import {
+  afterChanges,
+  change,
+  changeNow,
+  inTurn,
+  isChanging,
+  meantBy,
+  type Reply,
+} from "../deck/changes.ts";
 import { Draft, endDraft, timesEnded } from "../deck/draft.ts";
-import { allDone, edit, select, tryEdit } from "../deck/edit.ts";
+import { allDone, edit, select, type Target, targetOf, tryEdit } from "../deck/edit.ts";
 import { cellBeside, cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
 import { chosenAgain, type DeckState, deck, nothing } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -37,6 +49,7 @@ import {
   withFormat,
   withLines,
   withLook,
+  withTab,
   wordAt,
 } from "./formatting.ts";
 import { lettersOfToday } from "./letters-of-today.ts";
@@ -63,6 +76,8 @@ interface Start {
   readonly at?: { left: number; top: number };
   /** A double click there: its word is selected. */
   readonly isDouble?: boolean;
+  /** What stands there is selected, as everywhere that Tab leads. */
+  readonly isWhole?: boolean;
   /** The place across a table in which the user goes up or down. */
   readonly across?: number;
   /** What has been typed already. */
@@ -70,6 +85,9 @@ interface Start {
   /** An edit under way that ends the draft and makes the place. It gives the state in which that is chosen. */
   readonly after?: Promise<DeckState | undefined>;
 }
+
+/** Within the paragraphs, so that typing over it all keeps the format of the first. */
+const allOf = (doc: Node) => TextSelection.create(doc, 1, doc.content.size - 1);
 
 /** A text that is being opened. */
 let opening: { readonly keys: CaughtKeys; readonly ended: number } | undefined;
@@ -109,7 +127,7 @@ export async function startTyping(start: Start = {}): Promise<void> {
     // Where no text is selected each key does what it does there, and the first letter finds a place for the words.
     const isForSlide = !session && isHere && chosen && !takesLetters(chosen);
     if (!session && !isForSlide && text && place && takesLetters(place))
-      await typeInPassing(place, text);
+      await typeInPassing(place, text, start.isWhole);
     if (session || isHere) await type(isForSlide ? text + later : later, true);
   }
 }
@@ -137,17 +155,40 @@ export function typeByKey(letter: string): boolean {
   return true;
 }
 
-/** Types in a text that is in no table: there Tab leads a level in. */
-function typeInto(view: Pick<EditorView, "state" | "dispatch">, typed: string): void {
+/** Types in the text of a node that is no table. */
+function typeInto(
+  node: RenderNode,
+  view: Pick<EditorView, "state" | "dispatch">,
+  typed: string,
+): void {
   for (const part of typed.split(/([\t\v])/)) {
-    if (part === "\t") view.dispatch(withFormat(view.state, indentedBy(1)));
+    if (part === "\t")
+      view.dispatch(withTab(view.state, isTitle(node)) ?? withFormat(view.state, indentedBy(1)));
     else if (part === BACK_TAB) view.dispatch(withFormat(view.state, indentedBy(-1)));
     else if (part) view.dispatch(withLines(view.state, part.split("\n")));
   }
 }
 
-/** For a text that the user has left before it could be opened. */
-async function typeInPassing(given: DeckState, text: string): Promise<void> {
+/** The cell to which Tab leads, or Shift+Tab. */
+const cellAfter = ({ cells }: TableNode, cell: TableCellNode | undefined, tab: string) =>
+  cells[cells.indexOf(cell as TableCellNode) + (tab === BACK_TAB ? -1 : 1)];
+
+/** For a text that the user has left before it could be opened. In a table Tab leads from cell to cell. */
+async function typeInPassing(given: DeckState, typed: string, isWhole = false): Promise<void> {
+  const { nodes, cell } = given.selection;
+  const [node] = nodes;
+  if (node?.type !== "table") return writeInPassing(given, typed, isWhole);
+  const [text = "", tab, ...rest] = typed.split(/([\t\v])/);
+  if (text) await writeInPassing(given, text, isWhole);
+  if (!tab) return;
+  const next = cellAfter(node, cellOf(node, cell), tab);
+  if (next)
+    return typeInPassing({ ...given, selection: { nodes, cell: next } }, rest.join(""), true);
+  const end = tab === BACK_TAB ? given : await change(() => withRow(node, targetOf(given)), given);
+  if (end) await typeInPassing(end, rest.join(""));
+}
+
+async function writeInPassing(given: DeckState, text: string, isWhole: boolean): Promise<void> {
   await change(async () => {
     const place = textPlaceIn(chosenAgain(given));
     const present = place && (await readText(place));
@@ -155,13 +196,13 @@ async function typeInPassing(given: DeckState, text: string): Promise<void> {
     const deckText = new DeckText(present);
     const { doc } = deckText;
     const view = {
-      state: EditorState.create({ doc, selection: Selection.atEnd(doc) }),
+      state: EditorState.create({ doc, selection: isWhole ? allOf(doc) : Selection.atEnd(doc) }),
       dispatch(tr: Transaction) {
         view.state = view.state.apply(tr);
       },
     };
     if (place.cell) view.dispatch(withLines(view.state, text.split("\n")));
-    else typeInto(view, text);
+    else typeInto(place.node, view, text);
     return deckText.write(place, view.state.doc);
   }, given);
 }
@@ -235,11 +276,12 @@ export class TypingSession {
     });
   }
 
-  begin({ at, isDouble, across, text = "" }: Start): void {
+  begin({ at, isDouble, isWhole, across, text = "" }: Start): void {
     const { view } = this;
     const { tr, doc } = view.state;
     const pointed = at && view.posAtCoords(this.#within(at));
-    const caret = pointed ? Selection.near(doc.resolve(pointed.pos)) : Selection.atEnd(doc);
+    const given = isWhole ? allOf(doc) : Selection.atEnd(doc);
+    const caret = pointed ? Selection.near(doc.resolve(pointed.pos)) : given;
     const word = isDouble && wordAt(caret.$from);
     view.dispatch(tr.setSelection(word ? TextSelection.create(doc, word.from, word.to) : caret));
     this.#across = across;
@@ -295,14 +337,13 @@ export class TypingSession {
 
   #type(typed: string): void {
     if (this.#place.node.type !== "table") {
-      typeInto(this.view, typed);
+      typeInto(this.#place.node, this.view, typed);
       if (/[\t\v]/.test(typed)) void this.readAgain();
       return;
     }
-    const tab = typed.search(/[\t\v]/);
-    const text = tab < 0 ? typed : typed.slice(0, tab);
+    const [text = "", tab, ...rest] = typed.split(/([\t\v])/);
     if (text) this.view.dispatch(withLines(this.view.state, text.split("\n")));
-    if (tab >= 0) void this.#tab(typed[tab] === BACK_TAB ? -1 : 1, typed.slice(tab + 1));
+    if (tab) void this.#tab(tab, rest.join(""));
   }
 
   /** Changes the selected paragraphs in a way that makes them inherit other sizes and indents. */
@@ -340,8 +381,8 @@ export class TypingSession {
       Enter: newParagraph,
       "Shift-Enter": newLine,
       Escape: always(endDraft),
-      Tab: always(() => this.#tab(1)),
-      "Shift-Tab": always(() => this.#tab(-1)),
+      Tab: always(() => this.#tab("\t")),
+      "Shift-Tab": always(() => this.#tab(BACK_TAB)),
       ArrowUp: () => this.#leaveCell("up"),
       ArrowDown: () => this.#leaveCell("down"),
       ArrowLeft: () => this.#leaveCell("left"),
@@ -368,24 +409,25 @@ export class TypingSession {
     this.view.dispatch(withLook(state, { [name]: !runAt(state).look[name] }));
   }
 
-  /** Within the paragraphs, so that typing over it all keeps the format of the first. */
   #selectAll(): void {
     const { tr, doc } = this.view.state;
-    this.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, doc.content.size - 1)));
+    this.view.dispatch(tr.setSelection(allOf(doc)));
   }
 
-  #tab(by: number, text = ""): Promise<void> {
+  #tab(tab: string, text = ""): unknown {
     const { node, cell } = this.#place;
-    if (node.type !== "table") return this.indent(by);
-    const next = node.cells[node.cells.indexOf(cellOf(node, cell) as TableCellNode) + by];
-    if (!next && by < 0 && !text) return endDraft();
-    if (!next)
-      return startTyping({
-        text,
-        after: by > 0 ? appendRow(node) : endDraft().then(() => deck.now),
-      });
-    select({ nodes: [node], cell: { row: next.row, col: next.col } });
-    return startTyping({ text });
+    const isBack = tab === BACK_TAB;
+    if (node.type !== "table") {
+      const written = isBack ? undefined : withTab(this.view.state, isTitle(node));
+      return written ? this.view.dispatch(written) : this.indent(isBack ? -1 : 1);
+    }
+    const next = cellAfter(node, cellOf(node, cell), tab);
+    if (next) {
+      select({ nodes: [node], cell: { row: next.row, col: next.col } });
+      return startTyping({ text, isWhole: true });
+    }
+    if (!isBack) return startTyping({ text, after: tryEdit(target => withRow(node, target)) });
+    return text ? startTyping({ text, after: endDraft().then(() => deck.now) }) : endDraft();
   }
 
   /** From the last line of a cell's text, or from its end, an arrow leads into the cell beside it. */
@@ -477,5 +519,5 @@ export class TypingSession {
   }
 }
 
-const appendRow = ({ gridY }: TableNode): Promise<DeckState | undefined> =>
-  tryEdit(target => addLine(target, "insert-row", gridY.length - 2));
+const withRow = ({ gridY }: TableNode, target: Target): Promise<Reply> =>
+  addLine(target, "insert-row", gridY.length - 2);
