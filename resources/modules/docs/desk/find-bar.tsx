@@ -4,7 +4,8 @@ import { Button, Checkbox, IconButton, SearchField } from "../../../../ui/index.
 import { commonTexts, filled, notices } from "../../common/index.ts";
 import type { Range } from "../editing/cells.ts";
 import type { Editor } from "../editing/editor.ts";
-import { findAll, replaceRanges, wordsToFind } from "../editing/find.ts";
+import { replaceRanges, wordsToFind } from "../editing/find.ts";
+import { findRaised } from "../editing/find-raised.ts";
 import { texts } from "../texts.ts";
 
 /** Whether a text is on the paper where it is only shown. */
@@ -31,7 +32,7 @@ export function FindBar({
   const [mindCase, setMindCase] = useState(false);
   const { doc, selection } = editor.view.state;
   const found = useMemo(
-    () => findAll(doc, wanted, mindCase, editor.looks),
+    () => findRaised(doc, wanted, mindCase, editor.looks),
     [doc, wanted, mindCase, editor],
   );
   const current = found.findIndex(({ from, to }) => from === selection.from && to === selection.to);
@@ -57,7 +58,10 @@ export function FindBar({
     const range = found[current];
     if (!range) return next();
     editor.change(tr => replaceRanges(tr, [range], replacement, editor.looks));
-    showFrom(range.from + replacement.length, findAll(editor.doc, wanted, mindCase, editor.looks));
+    showFrom(
+      range.from + replacement.length,
+      findRaised(editor.doc, wanted, mindCase, editor.looks),
+    );
   };
   const replaceAll = () => {
     editor.change(tr => replaceRanges(tr, found, replacement, editor.looks), false);
@@ -83,7 +87,7 @@ export function FindBar({
           onKeyDown={onKey(next)}
           onChange={({ target }) => {
             setWanted(target.value);
-            showFrom(selection.from, findAll(doc, target.value, mindCase, editor.looks));
+            showFrom(selection.from, findRaised(doc, target.value, mindCase, editor.looks));
           }}
         />
         <output>
