@@ -49,14 +49,17 @@ export function parseInput(
   if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
   const text = input.trim().replace(amountByHand, "$1 ₫");
   const isAmount = inThousands.test(text) && !isGeneral({ numberFormat });
-  const parsed = staysText.test(text) && !isAmount ? undefined : typedValue(text, marks);
+  // There a number is read as if "%" stood behind it.
+  const isPercentage = isPercentFormat(numberFormat);
+  const own = isPercentage ? ",." : marks;
+  const parsed = staysText.test(text) && !isAmount ? undefined : typedValue(text, own);
   if (!parsed) return { value: input };
   if (typeof parsed.value === "boolean") return { value: parsed.value };
   const asked = parsed.numberFormat;
   const isDate = !!asked && isDateFormat(asked);
   let { value } = parsed;
   if (isDate && value >= DAYS_TO_1904 && book.file.date1904) value -= DAYS_TO_1904;
-  if (!asked && isPercentFormat(numberFormat)) value /= 100;
+  if (!asked && isPercentage) value /= 100;
   const fits = isDate ? isDateFormat(numberFormat) : !isGeneral({ numberFormat });
   return { value, numberFormat: fits ? undefined : asked };
 }

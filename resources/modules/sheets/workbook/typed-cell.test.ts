@@ -15,6 +15,7 @@ test.each<[above: string, numberFormat: string, input: string, value: number]>([
   ["5%", "General", "25.450", 25_450],
   ["8,5", "0.0", "7.125", 7125],
   ["8,5", "0.0", "7.25", 7.25],
+  ["5%", "0.00%", "12.345", 0.12345],
   ["8,5", "General", "0.125", 0.125],
   ["8,5", "General", "250,000", 250_000],
 ])("below %s, in the format %s, %s is %d", async (above, numberFormat, input, value) => {
