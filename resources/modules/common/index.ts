@@ -28,7 +28,7 @@ export {
 export { isForFile } from "./host.ts";
 export { filled, language, say, textsOf } from "./language.ts";
 export { mountPage } from "./mount.tsx";
-export { failed, failedToRead, notices } from "./notices.ts";
+export { failed, failedToRead, notices, type PageNotice } from "./notices.ts";
 export { pickPictureFile } from "./pick-picture.ts";
 export { texts as commonTexts } from "./texts.ts";
 export { webAddressOf } from "./web-address.ts";

@@ -27,7 +27,7 @@ export function useWebPictures(): ShownPictures {
   });
   const show = async (address: string) => {
     const picture = await notices.during(texts.fetchingPicture, () => fetched(address));
-    if (!picture) return notices.problem(texts.pictureNotFetched);
+    if (!picture) return void notices.problem(texts.pictureNotFetched);
     const place = URL.createObjectURL(new Blob([picture.bytes], { type: typeOf(picture) }));
     setShown(({ pictures, places }) => ({
       pictures: new Map(pictures).set(address, picture),

@@ -11,7 +11,7 @@ import { setCommandStage, startCommand } from "../commands/running.ts";
 import { Toolbar } from "../commands/toolbar.tsx";
 import { beginTyping } from "../early-typing.ts";
 import { host, nameOfTabFile } from "../host.ts";
-import { notices, useNotice } from "../notices.ts";
+import { notices, type PageNotice, useNotices } from "../notices.ts";
 import { texts } from "../texts.ts";
 import { DrawingGuard } from "./drawing-guard.tsx";
 import { useIdlePresses } from "./idle-presses.ts";
@@ -116,7 +116,7 @@ export function DocumentFrame(props: FrameProps) {
           <Toolbar entries={toolbar} />
         </div>
       </nav>
-      <NoticeLine />
+      <NoticeLines />
       <DrawingGuard>{props.children}</DrawingGuard>
       {forms.map(form => (
         <CommandForm
@@ -170,9 +170,10 @@ function useKeys(entries: readonly Entry[]): void {
   }, []);
 }
 
-function NoticeLine() {
-  const notice = useNotice();
-  if (!notice) return null;
+const NoticeLines = () =>
+  useNotices().map(notice => <NoticeLine key={notice.text} notice={notice} />);
+
+function NoticeLine({ notice }: { notice: PageNotice }) {
   const { action } = notice;
   // The keyboard stays in the document.
   const onMouseDown = (event: React.MouseEvent) => event.preventDefault();
@@ -188,7 +189,7 @@ function NoticeLine() {
         icon="close"
         label={texts.close}
         onMouseDown={onMouseDown}
-        onClick={() => notices.clear()}
+        onClick={() => notices.clear(notice)}
       />
     </>
   );

@@ -2,6 +2,7 @@
 import { act, createElement } from "react";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { notices, useNotices } from "../notices.ts";
 import { type SavedDocument, useSaving } from "./saving.ts";
 
 /** The main process: it asks the page to save before its tab closes, and is told how that went. */
@@ -14,8 +15,19 @@ const host = vi.hoisted(() => {
 
 function Page(document: SavedDocument) {
   useSaving(document);
-  return null;
+  return useNotices()
+    .map(({ text }) => text)
+    .join(" | ");
 }
+
+async function pageOf(document: SavedDocument) {
+  const place = window.document.createElement("div");
+  const root = createRoot(place);
+  onTestFinished(() => act(() => root.unmount()));
+  await act(async () => root.render(createElement(Page, document)));
+  return place;
+}
+const save = () => act(host.onSaveRequest.mock.lastCall?.[0]);
 
 test.each<[what: string, write: SavedDocument["write"], isDirty: boolean, isSaved: boolean]>([
   ["is written", async () => true, false, true],
@@ -23,9 +35,39 @@ test.each<[what: string, write: SavedDocument["write"], isDirty: boolean, isSave
   ["is kept back by the user", async () => false, false, false],
   ["is typed in meanwhile", async () => true, true, false],
 ])("before its tab closes, a document that %s", async (_, write, isDirty, isSaved) => {
-  const root = createRoot(document.createElement("div"));
-  onTestFinished(() => act(() => root.unmount()));
-  await act(async () => root.render(createElement(Page, { write, isDirty: () => isDirty })));
-  await act(host.onSaveRequest.mock.lastCall?.[0]);
+  await pageOf({ write, isDirty: () => isDirty });
+  await save();
   expect(host.saved.mock.lastCall).toEqual([isSaved]);
+  notices.clear("problem");
+});
+
+const copy = () => notices.lasting({ kind: "problem", text: "copy" });
+const note = () => notices.note("note");
+const problem = () => notices.problem("problem");
+
+test.each<[what: string, tell: (() => unknown)[], told: string]>([
+  ["a save after what has become of her words", [copy, save], "copy"],
+  ["a save after another failure", [problem, save], "problem"],
+  ["something that passes after a failure", [problem, note], "problem | note"],
+  ["two things that pass", [note, () => notices.note("next")], "next"],
+  ["a failure after all else", [copy, problem, note, () => notices.problem("next")], "copy | next"],
+  ["the same once more", [copy, note, copy], "copy"],
+])("what is told after %s", async (_, tell, told) => {
+  const page = await pageOf({ write: async () => true, isDirty: () => false });
+  for (const one of tell) await act(async () => void (await one()));
+  expect(page.textContent).toBe(told);
+  await act(async () => {
+    notices.clear(copy());
+    for (const kind of ["problem", "note"] as const) notices.clear(kind);
+  });
+  expect(page.textContent).toBe("");
+});
+
+test("a save takes away what the one before has told", async () => {
+  const write = vi.fn(async () => true).mockRejectedValueOnce(new Error("ENOSPC"));
+  const page = await pageOf({ write, isDirty: () => false });
+  await save();
+  expect(page.textContent).toContain("Chưa lưu được");
+  await save();
+  expect(page.textContent).toBe("");
 });

@@ -3,7 +3,7 @@ import type { SaveTarget } from "../../../../bridge/records/document-page.ts";
 import type { FailureCode } from "../../../../main/common/failures.ts";
 import { typedIn } from "../early-typing.ts";
 import { host } from "../host.ts";
-import { failed, notices } from "../notices.ts";
+import { failed, notices, type PageNotice } from "../notices.ts";
 import { texts } from "../texts.ts";
 
 /** Where it lies (or, for a new document, where the host puts it), wherever the system's dialog says, or in a place. */
@@ -62,18 +62,20 @@ export function useSaving(document: SavedDocument): Saving {
   latest.current = document;
   const queue = useRef(Promise.resolve(true));
   const unfinished = useRef(0);
+  /** What the last save has told, unless all went well. */
+  const told = useRef<PageNotice>(undefined);
 
   const save = useCallback((way: SaveWay = { to: "same" }) => {
     latest.current.begin?.();
     if (unfinished.current++) host.places.saveWaiting();
     queue.current = queue.current.then(async () => {
       setSaving(true);
-      notices.clear("problem");
+      notices.clear(told.current);
       try {
         await Promise.allSettled(coming);
         return await latest.current.write(way);
       } catch (error) {
-        notices.problem(failed(texts.notSaved, error));
+        told.current = notices.problem(failed(texts.notSaved, error));
         if (Object(error).code === readOnly) setRefusals(count => count + 1);
         return false;
       } finally {

@@ -1,9 +1,8 @@
 /** How a page takes what the others have typed, step by step, into a text that has steps of its own. */
 import { receiveTransaction, sendableSteps } from "prosemirror-collab";
-import type { Node } from "prosemirror-model";
+import type { Fragment, Node } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
-import { type Step, Transform } from "prosemirror-transform";
-import { saysMore } from "./changes.ts";
+import { ReplaceStep, type Step, Transform } from "prosemirror-transform";
 
 /** The plugin only needs to know its own steps from those of the others. */
 export const OWN = "own";
@@ -40,13 +39,14 @@ function stepped(before: Node, steps: readonly Step[]): Transform {
   return made;
 }
 
-/** Whether the place is gone in which the user has written what the others do not know yet. */
+/** Whether a place is gone in which the user has written what the others do not know yet. */
 export function losesWords(state: EditorState, tr: Transaction): boolean {
-  const waiting = waitingIn(state).length;
-  if (waiting === 0) return false;
-  const next = state.apply(tr);
-  return waitingIn(next).length < waiting && saysMore(state.doc, next.doc);
+  const written = waitingIn(state).filter(writes).length;
+  return written > 0 && waitingIn(state.apply(tr)).filter(writes).length < written;
 }
+
+const writes = (step: Step) =>
+  step instanceof ReplaceStep && neighboursIn(step.slice.content).some(pair => pair.trim());
 
 /** The last text that a page and the others have both known, when these are the commits that it has missed. */
 export function knownBefore(state: EditorState, confirmed: Node, missed: readonly Agreed[]): Node {
@@ -64,7 +64,7 @@ export function keepsWords(state: EditorState, known: Node, missed: readonly Agr
   const shared = missed.at(-1)?.text.doc ?? known;
   const balance = new Map<string, number>();
   const count = (doc: Node, by: 1 | -1) => {
-    for (const pair of neighboursIn(doc)) balance.set(pair, (balance.get(pair) ?? 0) + by);
+    for (const pair of neighboursIn(doc.content)) balance.set(pair, (balance.get(pair) ?? 0) + by);
   };
   count(both, 1);
   count(known, 1);
@@ -74,9 +74,9 @@ export function keepsWords(state: EditorState, known: Node, missed: readonly Agr
 }
 
 /** Each two words of a line that stand side by side; its first and last one have nothing beside them. */
-function neighboursIn(doc: Node): string[] {
+function neighboursIn(text: Fragment): string[] {
   const shown = ({ attrs }: Node) => ` ${attrs.text ?? attrs.xml} `;
-  const lines = doc.textBetween(0, doc.content.size, "\n", shown).split("\n");
+  const lines = text.textBetween(0, text.size, "\n", shown).split("\n");
   return lines.flatMap(line => {
     const words = line.split(/\s+/).filter(Boolean);
     return ["", ...words].map((word, i) => `${word} ${words[i] ?? ""}`);

@@ -495,21 +495,46 @@ test.each([
   expect(holdsAllOf(saves, "hash", "waiting")).toBe(hasAll);
 });
 
-test("what comes while a day's work is on its way into the room is merged with it by lines too", async () => {
+/** Somebody with a document of some lines, whose edits are on their way when those of somebody else come. */
+async function meetingOn(...lines: string[]) {
   const room = newRoom();
-  files.drive.set(room, await smallDocx(p(say("một"))));
+  files.drive.set(room, await smallDocx(lines.map(line => p(say(line))).join("")));
+  files.kept = [];
   const minh = new Writer(room, {} as Line);
   await minh.opens();
+  const work = minh.work();
+  const others = { isFirst: false, isSaved: true, isReplaced: false, isAnew: false };
+  const start = { baseTai: 0, log: [], version: 1, cid: "minh", files: [], ...others };
+  return {
+    minh,
+    begin: (base: unknown) => work.begin({ ...start, base, isNewest: async () => false }),
+    receive: (step: object) =>
+      work.receive(
+        [{ v: 2, cid: "lan", steps: [{ stepType: "replace", ...step }] }],
+        "minh",
+        false,
+      ),
+  };
+}
+
+test("what comes while a day's work is on its way into the room is merged with it by lines too", async () => {
+  const { minh, begin, receive } = await meetingOn("một");
   const base = minh.doc.toJSON();
   minh.writes("b");
-  const work = minh.work();
-  const start = { base, baseTai: 0, log: [], version: 1, cid: "minh", files: [] };
-  const others = { isFirst: false, isSaved: true, isReplaced: false, isAnew: false };
-  await work.begin({ ...start, ...others, isNewest: async () => false });
-  const slice = { content: [{ type: "text", text: " a" }] };
-  const steps = [{ stepType: "replace", from: 5, to: 5, slice }];
-  await work.receive([{ v: 2, cid: "lan", steps }], "minh", false);
+  await begin(base);
+  await receive({ from: 5, to: 5, slice: { content: [{ type: "text", text: " a" }] } });
   expect(linesOf(minh.doc)).toBe("một a | một b");
+});
+
+test.each<[string, (minh: Writer) => void, number]>([
+  ["has written in what another one deletes", minh => minh.writes("b"), 1],
+  ["has deleted it too", minh => minh.retypes("1"), 0],
+])("a text is put aside for somebody who just %s", async (_, edit, copies) => {
+  const { minh, begin, receive } = await meetingOn("một", "hai", "ba");
+  await begin(minh.doc.toJSON());
+  edit(minh);
+  await receive({ from: 1, to: 11 });
+  expect(files.kept).toHaveLength(copies);
 });
 
 test.each([

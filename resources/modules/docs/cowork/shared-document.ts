@@ -150,7 +150,8 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   }
 
   async function keep(doc: Node): Promise<void> {
-    notices.problem(filled(texts.copyKept, await file.keepCopy(doc)));
+    const text = filled(texts.copyKept, await file.keepCopy(doc));
+    notices.lasting({ kind: "problem", text });
   }
 
   return {

@@ -48,6 +48,9 @@ const texts = textsOf({
   ],
 });
 
+const tellOfCopy = (path: string) =>
+  notices.lasting({ kind: "problem", text: filled(texts.copyKept, path) });
+
 class SharedDeck implements SharedWork {
   /** Confirmed, since the room's present meeting began. */
   #history: Step[] = [];
@@ -174,8 +177,8 @@ class SharedDeck implements SharedWork {
     await inTurn(async () => {
       const taken = await tavri.cowork.takeOthersDeck(numbers as number[], typedIn());
       if (!taken) return;
-      if (taken.keepsBoth) notices.note(texts.bothKept);
-      if (taken.kept) notices.problem(filled(texts.copyKept, taken.kept));
+      if (taken.keepsBoth) notices.lasting({ kind: "note", text: texts.bothKept });
+      if (taken.kept) tellOfCopy(taken.kept);
       await this.#wait(taken);
     });
     void change(scenesInView);
@@ -235,14 +238,14 @@ class SharedDeck implements SharedWork {
       for (const ops of transactions) {
         const reply = await tavri.cowork.apply(ops, place);
         if (reply?.notUndone) notices.note(notUndone[reply.notUndone]);
-        if (reply?.kept) notices.problem(filled(texts.copyKept, reply.kept));
+        if (reply?.kept) tellOfCopy(reply.kept);
         // One that is numbered is refused by all alike: what it was about is gone.
         else if (!reply?.applied && !ops.every(({ firstNumber }) => firstNumber))
           notices.problem(filled(texts.notApplied, author));
         this.#remake(reply?.remade ?? []);
         keepsBoth ||= reply?.keepsBoth === true;
       }
-      if (keepsBoth) notices.note(texts.bothKept);
+      if (keepsBoth) notices.lasting({ kind: "note", text: texts.bothKept });
     });
     // Right behind it, and not awaited: who is slow to draw would never come before somebody who types on and on.
     void change(scenesInView);
