@@ -27,7 +27,7 @@ import { filledFrom, formulaAt } from "./removed-rows.ts";
 import { sheetIn } from "./showings.ts";
 
 /** The formulas that an entry and the two above it have alike. */
-interface Usual {
+interface AlikeFormulas {
   readonly above: number;
   readonly columns: readonly number[];
   /** As they read in another row, with an entry right above that. */
@@ -84,7 +84,7 @@ export function withRowFormulas(book: Book, typed: Typed, joining: readonly Join
   return changes.length ? withSheet(book, withCells(sheet, changes)) : book;
 }
 
-function usualAbove(sheet: Sheet, start: number): Usual {
+function usualAbove(sheet: Sheet, start: number): AlikeFormulas {
   const above = entryAbove(sheet, start);
   const { tables } = layoutOf(sheet);
   const isUsual = (column: number) =>
@@ -103,7 +103,7 @@ function usualAbove(sheet: Sheet, start: number): Usual {
 }
 
 /** Whether new rows, of which `end` is the last, stand between entries: a balance below still reads the one above them. */
-const goesOnBelow = (sheet: Sheet, { above, columns, formulaIn }: Usual, end: number) =>
+const goesOnBelow = (sheet: Sheet, { above, columns, formulaIn }: AlikeFormulas, end: number) =>
   columns.some(column => {
     const next = filledFrom(sheet, { row: end, column }, 1);
     return formulaOf(sheet, next, column, above) === formulaIn(next, column);
@@ -117,7 +117,7 @@ function entriesBelow(
   book: Book,
   sheet: Sheet,
   list: CellRange,
-  { above, columns, formulaIn }: Usual,
+  { above, columns, formulaIn }: AlikeFormulas,
 ): (home: Sheet, row: number) => boolean {
   const rows = { ...list, endRow: above };
   const isNumbered = numbersRows(sheet, rows);
