@@ -34,7 +34,7 @@ export const de: typeof en = {
     "Diese Datei ist ein verschlüsseltes Office-Dokument. Kennwortgeschützte Dateien werden noch nicht unterstützt. Öffnen Sie sie in PowerPoint, entfernen Sie das Kennwort (Datei → Informationen → Präsentation schützen), speichern Sie und versuchen Sie es erneut.",
   chartSimplifyTitle: "Das Bearbeiten vereinfacht dieses Diagramm",
   chartSimplifyBody:
-    "Dieses Diagramm stammt aus einer externen Datei. Beim Bearbeiten wird es mit dem Modell dieser App neu aufgebaut; Feinheiten wie Zahlenformate, Trendlinien, Fehlerindikatoren und Stile einzelner Punkte gehen verloren.",
+    "Dieses Diagramm stammt aus einer externen Datei. Beim Bearbeiten wird es mit dem Modell dieser App neu aufgebaut; Feinheiten wie Zahlenformate, Trendlinien, Fehlerindikatoren und Stile einzelner Punkte gehen verloren. PowerPoint kann seine Daten danach nicht mehr bearbeiten.",
   chartSimplifyOk: "Trotzdem bearbeiten",
   labelTextBox: "Textfeld",
   labelShape: "Form",

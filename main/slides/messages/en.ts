@@ -32,7 +32,7 @@ export const en = {
     "This file is an encrypted Office document. Password-protected files are not supported yet. Open it in PowerPoint, remove the password (File → Info → Protect Presentation), save, and try again.",
   chartSimplifyTitle: "Editing will simplify this chart",
   chartSimplifyBody:
-    "This chart comes from an external file. Editing rebuilds it with this app’s model; fine-grained formatting such as number formats, trendlines, error bars and per-point styles will be lost.",
+    "This chart comes from an external file. Editing rebuilds it with this app’s model; fine-grained formatting such as number formats, trendlines, error bars and per-point styles will be lost. PowerPoint can then no longer edit its data.",
   chartSimplifyOk: "Edit anyway",
   labelTextBox: "Text Box",
   labelShape: "Shape",

@@ -34,7 +34,7 @@ export const es: typeof en = {
     "Este archivo es un documento de Office cifrado. Aún no se admiten archivos protegidos con contraseña. Ábrelo en PowerPoint, quita la contraseña (Archivo → Información → Proteger presentación), guárdalo y vuelve a intentarlo.",
   chartSimplifyTitle: "Al editar se simplificará este gráfico",
   chartSimplifyBody:
-    "Este gráfico procede de un archivo externo. Al editarlo se reconstruye con el modelo de esta aplicación; se perderán detalles como formatos de número, líneas de tendencia, barras de error y estilos de cada punto.",
+    "Este gráfico procede de un archivo externo. Al editarlo se reconstruye con el modelo de esta aplicación; se perderán detalles como formatos de número, líneas de tendencia, barras de error y estilos de cada punto. Después PowerPoint ya no podrá editar sus datos.",
   chartSimplifyOk: "Editar de todos modos",
   labelTextBox: "Cuadro de texto",
   labelShape: "Forma",

@@ -34,7 +34,7 @@ export const fr: typeof en = {
     "Ce fichier est un document Office chiffré. Les fichiers protégés par mot de passe ne sont pas encore pris en charge. Ouvrez-le dans PowerPoint, supprimez le mot de passe (Fichier → Informations → Protéger la présentation), enregistrez, puis réessayez.",
   chartSimplifyTitle: "La modification simplifiera ce graphique",
   chartSimplifyBody:
-    "Ce graphique provient d’un fichier externe. Sa modification le reconstruit selon le modèle de cette application ; les formats de nombre, courbes de tendance, barres d’erreur, styles par point et autres détails seront perdus.",
+    "Ce graphique provient d’un fichier externe. Sa modification le reconstruit selon le modèle de cette application ; les formats de nombre, courbes de tendance, barres d’erreur, styles par point et autres détails seront perdus. PowerPoint ne pourra alors plus modifier ses données.",
   chartSimplifyOk: "Modifier quand même",
   labelTextBox: "Zone de texte",
   labelShape: "Forme",

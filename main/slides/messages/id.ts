@@ -34,7 +34,7 @@ export const id: typeof en = {
     "File ini adalah dokumen Office terenkripsi. File berkata sandi belum didukung. Buka di PowerPoint, hapus kata sandinya (File → Info → Proteksi Presentasi), simpan, lalu coba lagi.",
   chartSimplifyTitle: "Mengedit akan menyederhanakan bagan ini",
   chartSimplifyBody:
-    "Bagan ini berasal dari file eksternal. Mengeditnya akan membangun ulang bagan dengan model aplikasi ini; format rinci seperti format angka, garis tren, batang kesalahan, dan gaya per titik akan hilang.",
+    "Bagan ini berasal dari file eksternal. Mengeditnya akan membangun ulang bagan dengan model aplikasi ini; format rinci seperti format angka, garis tren, batang kesalahan, dan gaya per titik akan hilang. Setelah itu PowerPoint tidak dapat lagi mengedit datanya.",
   chartSimplifyOk: "Tetap edit",
   labelTextBox: "Kotak Teks",
   labelShape: "Bentuk",

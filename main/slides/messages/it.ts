@@ -34,7 +34,7 @@ export const it: typeof en = {
     "Questo file è un documento Office crittografato. I file protetti da password non sono ancora supportati. Aprilo in PowerPoint, rimuovi la password (File → Informazioni → Proteggi presentazione), salva e riprova.",
   chartSimplifyTitle: "La modifica semplificherà questo grafico",
   chartSimplifyBody:
-    "Questo grafico proviene da un file esterno. La modifica lo ricostruisce con il modello di questa app; andranno persi dettagli come formati numerici, linee di tendenza, barre di errore e stili dei singoli punti.",
+    "Questo grafico proviene da un file esterno. La modifica lo ricostruisce con il modello di questa app; andranno persi dettagli come formati numerici, linee di tendenza, barre di errore e stili dei singoli punti. In seguito PowerPoint non potrà più modificarne i dati.",
   chartSimplifyOk: "Modifica comunque",
   labelTextBox: "Casella di testo",
   labelShape: "Forma",

@@ -34,7 +34,7 @@ export const ms: typeof en = {
     "Fail ini ialah dokumen Office yang disulitkan. Fail berkata laluan belum disokong. Buka dalam PowerPoint, buang kata laluan (Fail → Maklumat → Lindungi Persembahan), simpan dan cuba lagi.",
   chartSimplifyTitle: "Penyuntingan akan meringkaskan carta ini",
   chartSimplifyBody:
-    "Carta ini berasal daripada fail luaran. Penyuntingan membinanya semula dengan model aplikasi ini; format terperinci seperti format nombor, garis trend, bar ralat dan gaya setiap titik akan hilang.",
+    "Carta ini berasal daripada fail luaran. Penyuntingan membinanya semula dengan model aplikasi ini; format terperinci seperti format nombor, garis trend, bar ralat dan gaya setiap titik akan hilang. Selepas itu PowerPoint tidak lagi dapat menyunting datanya.",
   chartSimplifyOk: "Sunting juga",
   labelTextBox: "Kotak Teks",
   labelShape: "Bentuk",

@@ -34,7 +34,7 @@ export const nl: typeof en = {
     "Dit bestand is een versleuteld Office-document. Bestanden met een wachtwoord worden nog niet ondersteund. Open het in PowerPoint, verwijder het wachtwoord (Bestand → Info → Presentatie beveiligen), sla het op en probeer het opnieuw.",
   chartSimplifyTitle: "Bewerken vereenvoudigt deze grafiek",
   chartSimplifyBody:
-    "Deze grafiek komt uit een extern bestand. Bij bewerken wordt ze opnieuw opgebouwd met het model van deze app; details zoals getalnotaties, trendlijnen, foutbalken en stijlen per punt gaan verloren.",
+    "Deze grafiek komt uit een extern bestand. Bij bewerken wordt ze opnieuw opgebouwd met het model van deze app; details zoals getalnotaties, trendlijnen, foutbalken en stijlen per punt gaan verloren. PowerPoint kan de gegevens daarna niet meer bewerken.",
   chartSimplifyOk: "Toch bewerken",
   labelTextBox: "Tekstvak",
   labelShape: "Vorm",

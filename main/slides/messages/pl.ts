@@ -34,7 +34,7 @@ export const pl: typeof en = {
     "Ten plik to zaszyfrowany dokument Office. Pliki chronione hasłem nie są jeszcze obsługiwane. Otwórz go w programie PowerPoint, usuń hasło (Plik → Informacje → Chroń prezentację), zapisz i spróbuj ponownie.",
   chartSimplifyTitle: "Edycja uprości ten wykres",
   chartSimplifyBody:
-    "Ten wykres pochodzi z pliku zewnętrznego. Edycja odbuduje go według modelu tej aplikacji; szczegóły, takie jak formaty liczb, linie trendu, słupki błędów i style punktów, zostaną utracone.",
+    "Ten wykres pochodzi z pliku zewnętrznego. Edycja odbuduje go według modelu tej aplikacji; szczegóły, takie jak formaty liczb, linie trendu, słupki błędów i style punktów, zostaną utracone. Program PowerPoint nie będzie już mógł edytować jego danych.",
   chartSimplifyOk: "Edytuj mimo to",
   labelTextBox: "Pole tekstowe",
   labelShape: "Kształt",

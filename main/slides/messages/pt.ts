@@ -34,7 +34,7 @@ export const pt: typeof en = {
     "Este arquivo é um documento criptografado do Office. Arquivos com senha ainda não são compatíveis. Abra-o no PowerPoint, remova a senha (Arquivo → Informações → Proteger Apresentação), salve e tente novamente.",
   chartSimplifyTitle: "A edição simplificará este gráfico",
   chartSimplifyBody:
-    "Este gráfico vem de um arquivo externo. A edição o reconstrói com o modelo deste aplicativo; detalhes como formatos de número, linhas de tendência, barras de erro e estilos por ponto serão perdidos.",
+    "Este gráfico vem de um arquivo externo. A edição o reconstrói com o modelo deste aplicativo; detalhes como formatos de número, linhas de tendência, barras de erro e estilos por ponto serão perdidos. Depois disso, o PowerPoint não poderá mais editar os dados.",
   chartSimplifyOk: "Editar mesmo assim",
   labelTextBox: "Caixa de texto",
   labelShape: "Forma",

@@ -34,7 +34,7 @@ export const vi: typeof en = {
     "Tệp này là tài liệu Office đã mã hoá. Ứng dụng chưa mở được tệp có mật khẩu. Hãy mở tệp bằng PowerPoint, gỡ mật khẩu (Tệp → Thông tin → Bảo vệ bản trình bày), lưu lại rồi thử lại.",
   chartSimplifyTitle: "Sửa sẽ làm biểu đồ này đơn giản đi",
   chartSimplifyBody:
-    "Biểu đồ này đến từ một tệp bên ngoài. Khi sửa, ứng dụng sẽ dựng lại nó theo cách của mình; các định dạng chi tiết như định dạng số, đường xu hướng, thanh sai số và kiểu của từng điểm sẽ mất.",
+    "Biểu đồ này đến từ một tệp bên ngoài. Khi sửa, ứng dụng sẽ dựng lại nó theo cách của mình; các định dạng chi tiết như định dạng số, đường xu hướng, thanh sai số và kiểu của từng điểm sẽ mất. Sau đó PowerPoint không sửa được số liệu của biểu đồ nữa.",
   chartSimplifyOk: "Vẫn sửa",
   labelTextBox: "Hộp chữ",
   labelShape: "Hình",

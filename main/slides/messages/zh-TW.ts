@@ -34,7 +34,7 @@ export const zhTW: typeof en = {
     "此檔案是加密的 Office 文件，目前不支援受密碼保護的檔案。請用 PowerPoint 開啟，移除密碼（檔案 → 資訊 → 保護簡報）並儲存後再試一次。",
   chartSimplifyTitle: "編輯將簡化此圖表",
   chartSimplifyBody:
-    "此圖表來自外部檔案。編輯時會依本應用程式的模型重建；數值格式、趨勢線、誤差線和個別資料點樣式等細部格式將會遺失。",
+    "此圖表來自外部檔案。編輯時會依本應用程式的模型重建；數值格式、趨勢線、誤差線和個別資料點樣式等細部格式將會遺失。之後 PowerPoint 將無法再編輯其資料。",
   chartSimplifyOk: "仍要編輯",
   labelTextBox: "文字方塊",
   labelShape: "圖案",

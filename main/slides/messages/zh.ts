@@ -34,7 +34,7 @@ export const zh: typeof en = {
     "此文件是加密的 Office 文档，暂不支持受密码保护的文件。请用 PowerPoint 打开，移除密码（文件 → 信息 → 保护演示文稿）并保存后重试。",
   chartSimplifyTitle: "编辑将简化此图表",
   chartSimplifyBody:
-    "此图表来自外部文件。编辑时会按本应用的模型重建；数字格式、趋势线、误差线和单个数据点样式等精细格式将会丢失。",
+    "此图表来自外部文件。编辑时会按本应用的模型重建；数字格式、趋势线、误差线和单个数据点样式等精细格式将会丢失。之后 PowerPoint 将无法再编辑其数据。",
   chartSimplifyOk: "仍然编辑",
   labelTextBox: "文本框",
   labelShape: "形状",

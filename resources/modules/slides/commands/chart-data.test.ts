@@ -18,3 +18,7 @@ test.each([
   expect(chartDataOf(text)).toEqual(wanted);
   if ("series" in wanted) expect(chartDataOf(chartText(wanted))).toEqual(wanted);
 });
+
+test("a number is written without the digits that computing has left", () => {
+  expect(chartText(data("Giỏi", 0.5900000000000003, 0.1 + 0.2))).toBe("; 6A; 6B\nGiỏi; 0,59; 0,3");
+});

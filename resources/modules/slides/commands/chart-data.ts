@@ -6,7 +6,9 @@ export interface ChartData {
   series: { name: string; values: (number | null)[] }[];
 }
 
-const written = (value: number | null | undefined) => String(value ?? "").replace(".", ",");
+/** To fifteen digits, since what a computer adds behind them is no part of the number. */
+const written = (value: number | null | undefined) =>
+  typeof value === "number" ? String(Number(value.toPrecision(15))).replace(".", ",") : "";
 
 export function chartText({ categories, series }: ChartData): string {
   const rows = [
