@@ -132,6 +132,8 @@ export interface TextBody {
   /** EMU. */
   insets: Sides;
   autofit: "shrink" | "resize" | "none";
+  /** The layout lets the text shrink. It is drawn so only once an edit has fitted it. */
+  shrinksOnEdit?: true;
   /** Fractions. */
   fontScale?: number;
   lnSpcReduction?: number;

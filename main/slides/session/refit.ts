@@ -12,6 +12,7 @@ import {
   setNormAutofit,
   slideKey,
   update,
+  writeTextBodyProps,
 } from "../../deck/writers/index.ts";
 import type { SlidesSession } from "./session.ts";
 
@@ -30,10 +31,9 @@ export function tidyAfter(session: SlidesSession, records: readonly OpRecord[]):
   for (const { slideId, elementKey = "" } of records.filter(isResized)) {
     const slide = slides[placeOf(slideId)];
     const element = slide && findElementByRef(slide, elementKey);
-    if (!element || !isShape(element) || element.text?.autofit !== "shrink") continue;
     // In a larger box the letters may grow again.
-    const { fontScale: _, lnSpcReduction: __, ...unfitted } = element.text;
-    refitShrinkText(session, slide, element, element.text, unfitted);
+    if (element && isShape(element) && element.text?.autofit === "shrink")
+      refitShrinkText(session, slide, element, element.text, true);
   }
 }
 
@@ -61,8 +61,10 @@ function textsChanged({
 function refit(session: SlidesSession, slide: SlideModel, ref: string): void {
   const element = findElementByRef(slide, ref);
   if (!element || !isShape(element)) return;
-  if (element.text?.autofit === "resize") refitResizeText(session, slide, element);
-  if (element.text?.autofit === "shrink") refitShrinkText(session, slide, element, element.text);
+  const { text } = element;
+  if (text?.autofit === "resize") refitResizeText(session, slide, element);
+  if (text?.autofit === "shrink" || text?.shrinksOnEdit)
+    refitShrinkText(session, slide, element, text, text.shrinksOnEdit);
 }
 
 function nodeOf({ opened, fitWidthPx }: SlidesSession, slide: SlideModel, element: ShapeElement) {
@@ -85,17 +87,19 @@ function refitResizeText(session: SlidesSession, slide: SlideModel, element: Sha
   element.dirtyTransform = true;
 }
 
+/** `anew`: from the full size on, to which its letters may grow back. */
 function refitShrinkText(
   session: SlidesSession,
   slide: SlideModel,
   element: ShapeElement,
   body: TextBody,
-  from = body,
+  anew = false,
 ): void {
   const node = nodeOf(session, slide, element);
   if (!node) return;
+  const { fontScale: now = 1, lnSpcReduction: reducedNow = 0, ...unfitted } = body;
   const { fontScale, lnSpcReduction = 0 } = layoutTextBody({
-    body: from,
+    body: anew ? { ...unfitted, autofit: "shrink" } : body,
     boxWidthPx: node.box.w,
     boxHeightPx: node.box.h,
     metrics: getFontMetrics(),
@@ -103,8 +107,8 @@ function refitShrinkText(
     refitAutofit: true,
   });
   const isNear = (one: number, other: number) => Math.abs(one - other) < 0.005;
-  if (isNear(fontScale, body.fontScale ?? 1) && isNear(lnSpcReduction, body.lnSpcReduction ?? 0))
-    return;
+  if (isNear(fontScale, now) && isNear(lnSpcReduction, reducedNow)) return;
+  if (body.autofit !== "shrink") writeTextBodyProps({ slide, el: element }, { autofit: "shrink" });
   update(body, { fontScale, lnSpcReduction: lnSpcReduction || undefined });
   const { anchor } = element;
   anchor.originalXml = setNormAutofit(anchor.originalXml, fontScale, lnSpcReduction);

@@ -218,6 +218,28 @@ test.each(
   },
 );
 
+test("a list in a new deck shrinks to stay in its box, and its letters grow back when lines go", async () => {
+  const tab = await host.open();
+  const layoutPath = "builtin:titleContent";
+  const [, list] = nodesOf(await tab.ask("set-slide-layout", { ...onFirst, layoutPath }));
+  const place = { ...onFirst, sourceId: list?.sourceId ?? "" };
+  const scaleOf = async (count: number) => {
+    const paragraphs = Array(count).fill({ runs: [{ text: "line", fontSize: 24 }] });
+    await tab.ask("edit-text", { ...place, paragraphs });
+    return /<a:\w+Autofit.*?>/.exec(writtenXml(tab.session().opened))?.[0];
+  };
+  const scales: unknown[] = [];
+  for (const count of [10, 14, 18, 10]) scales.push(await scaleOf(count));
+  await tab.ask("set-text-body-props", { ...place, props: { autofit: "none" } });
+  expect([...scales, await scaleOf(18)]).toEqual([
+    undefined,
+    `<a:normAutofit fontScale="85000" lnSpcReduction="10000"/>`,
+    `<a:normAutofit fontScale="70000" lnSpcReduction="20000"/>`,
+    "<a:normAutofit/>",
+    "<a:noAutofit/>",
+  ]);
+});
+
 test("text that shrinks to fit does so while its box is dragged smaller, and grows with a larger one", async () => {
   const tab = await host.open();
   const sourceId = await addText(tab, "a");

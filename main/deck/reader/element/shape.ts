@@ -23,11 +23,13 @@ import {
   findPlaceholderFill,
   type PlaceholderKey,
   placeholderAnchor,
+  placeholderAutofit,
   placeholderInsets,
   placeholderStyleChain,
   placeholderTransform,
 } from "../text/placeholders.ts";
 import { readTextBody } from "../text/text-body.ts";
+import { autofitOf } from "../text/text-box.ts";
 import { resolveContextColor } from "../theme/color.ts";
 import { resolveThemeFont } from "../theme/theme.ts";
 import { defined, flag, isTrue, lookup, parseIntOr } from "../values.ts";
@@ -96,8 +98,12 @@ function readShapeText(
     ? [uniformListStyle(defined({ color })), ...placeholderStyleChain(ctx, ph)]
     : [uniformListStyle(defined({ color, latinFont })), ctx.defaultTextStyle];
   const text = readTextBody(body, ctx, chain, ph && placeholderInsets(ctx, ph));
-  const anchor = text.anchor ?? (ph && placeholderAnchor(ctx, ph));
-  return anchor ? { ...text, anchor } : text;
+  const own = autofitOf(firstChild(body, "a:bodyPr")) ?? "shrink";
+  return defined<TextBody>({
+    ...text,
+    anchor: text.anchor ?? (ph && placeholderAnchor(ctx, ph)),
+    shrinksOnEdit: flag(ph && own === "shrink" && placeholderAutofit(ctx, ph) === "shrink"),
+  });
 }
 
 function fillFromStyleRef(shape: XmlElement, ctx: SlideReadContext): Fill | undefined {

@@ -1,10 +1,10 @@
 import { childrenNamed, firstChild, type XmlElement } from "../../../common/xml/tree.ts";
-import type { ElementTransform, Sides, TextAnchor } from "../../model/index.ts";
+import type { ElementTransform, Sides, TextAnchor, TextBody } from "../../model/index.ts";
 import { parseXfrm } from "../element/transform.ts";
 import type { Theme } from "../theme/theme.ts";
 import { copyOf, defined, rootOf } from "../values.ts";
 import { type ListStyle, type MasterTextStyles, parseListStyle } from "./list-style.ts";
-import { anchorOf, ownInsets } from "./text-box.ts";
+import { anchorOf, autofitOf, ownInsets } from "./text-box.ts";
 
 export interface PresetGeometry {
   readonly prst: string;
@@ -21,6 +21,7 @@ export interface PlaceholderEntry {
   readonly anchor?: TextAnchor;
   /** Only the sides that it sets. */
   readonly insets?: Partial<Sides>;
+  readonly autofit?: TextBody["autofit"];
   /** The shape's properties, when they say how it is filled. */
   readonly fillSpPr?: XmlElement;
   /** Any shape but a rectangle. */
@@ -71,6 +72,7 @@ function readEntry(shape: XmlElement, theme: Theme | undefined): PlaceholderEntr
     textStyle: parseListStyle(firstChild(shape, "p:txBody", "a:lstStyle"), theme),
     anchor: anchorOf(body?.attributes.anchor),
     insets: ownInsets(body),
+    autofit: autofitOf(body),
     fillSpPr: childrenNamed(spPr, ...PLACEHOLDER_FILL_ELEMENTS).length > 0 ? spPr : undefined,
     presetGeom:
       prst && prst !== "rect" ? { prst, avLstRaw: firstChild(geometry, "a:avLst") } : undefined,
@@ -173,6 +175,18 @@ export function placeholderInsets(
     ...findPlaceholderInsets(masterPlaceholders, inMaster(key)),
     ...findPlaceholderInsets(layoutPlaceholders, key),
   };
+}
+
+/** What the layout, else the master, lets a text do that does not fit. */
+export function placeholderAutofit(
+  { layoutPlaceholders, masterPlaceholders }: PlaceholderLayers,
+  key: PlaceholderKey,
+): TextBody["autofit"] | undefined {
+  const says = (entry: PlaceholderEntry) => entry.autofit !== undefined;
+  return (
+    findEntry(layoutPlaceholders, key, says, true)?.autofit ??
+    findEntry(masterPlaceholders, inMaster(key), says, true)?.autofit
+  );
 }
 
 /** The fill of the first counterpart that has one, and the layer whose pictures it names. */

@@ -43,6 +43,13 @@ export function ownInsets(bodyPr: XmlElement | undefined): Partial<Sides> | unde
   return Object.keys(insets).length > 0 ? insets : undefined;
 }
 
+/** What a:bodyPr lets a text do that does not fit its box; nothing when it does not say. */
+export function autofitOf(bodyPr: XmlElement | undefined): TextBody["autofit"] | undefined {
+  if (firstChild(bodyPr, "a:normAutofit")) return "shrink";
+  if (firstChild(bodyPr, "a:spAutoFit")) return "resize";
+  return firstChild(bodyPr, "a:noAutofit") && "none";
+}
+
 /** All that a:bodyPr says about the box around a text. */
 export function readTextBox(
   bodyPr: XmlElement | undefined,
@@ -55,7 +62,7 @@ export function readTextBox(
   return defined<Omit<TextBody, "paragraphs">>({
     anchor: anchorOf(anchor),
     insets: { ...DEFAULT_TEXT_INSETS, ...inherited, ...ownInsets(bodyPr) },
-    autofit: shrink ? "shrink" : firstChild(bodyPr, "a:spAutoFit") ? "resize" : "none",
+    autofit: autofitOf(bodyPr) ?? "none",
     fontScale: shareAboveZero(shrink?.attributes.fontScale),
     lnSpcReduction: shareAboveZero(shrink?.attributes.lnSpcReduction),
     wrap: wrap !== "none",

@@ -37,6 +37,8 @@ export interface LineRun extends TextLook {
   /** Whose signs its private codes are, where its own family draws none. */
   signFont?: string;
   fontSizePx: number;
+  /** In points, what a text that was shrunk has without that. */
+  fullSize?: number;
   bold: boolean;
   italic: boolean;
   /** With its letter spacing. */

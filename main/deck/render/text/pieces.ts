@@ -130,6 +130,7 @@ function runFormat(run: TextRun, srcRun: number, pass: TextPass): RunFormat {
     srcFontFamily: run.fontFamily || undefined,
     signFont: hasSigns(run.text) ? (run.signFont ?? run.fontFamily) : undefined,
     fontSizePx,
+    fullSize: pass.fontScale === 1 ? undefined : (run.fontSize ?? DEFAULT_FONT_SIZE_PT),
     bold,
     italic,
     letterSpacingPx: ls || undefined,

@@ -116,9 +116,12 @@ function scaleBuiltinPlaceholder(
   return layoutPlaceholder(type, idx, { x: across(x), y: down(y), cx: across(cx), cy: down(cy) });
 }
 
+/** Letters become smaller when they no longer fit, as in the layouts of other programs. */
+const SHRINKING = "<a:bodyPr><a:normAutofit/></a:bodyPr>";
+
 function builtinLayoutXml({ name, type, placeholders }: BuiltinLayout, size: SlideSize): string {
   const shapes = placeholders.map((one, i) =>
-    placeholderShapeXml(scaleBuiltinPlaceholder(one, size), i + 2),
+    placeholderShapeXml(scaleBuiltinPlaceholder(one, size), i + 2, SHRINKING),
   );
   const content = xmlElement("p:cSld", { name }, appendContent(EMPTY_SPTREE_XML, shapes.join("")));
   return (

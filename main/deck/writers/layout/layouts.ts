@@ -113,12 +113,16 @@ export function listLayouts(archive: PptxArchive, ofMaster?: string): LayoutInfo
     });
 }
 
-/** A placeholder as an empty shape. */
-export function placeholderShapeXml(placeholder: LayoutPlaceholder, id: number): string {
+/** A placeholder as an empty shape. `bodyPr`: what it says of the box around its text. */
+export function placeholderShapeXml(
+  placeholder: LayoutPlaceholder,
+  id: number,
+  bodyPr = "<a:bodyPr/>",
+): string {
   const { type, idx } = placeholder;
   return (
     `<p:sp><p:nvSpPr>${xmlElement("p:cNvPr", { id, name: `ph${idx || 0}` })}<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr>` +
     `<p:nvPr>${xmlElement("p:ph", { type: type || undefined, idx: idx || undefined })}</p:nvPr></p:nvSpPr>` +
-    `<p:spPr>${xfrmXml(uprightTransform(placeholder))}</p:spPr><p:txBody><a:bodyPr/><a:lstStyle/><a:p/></p:txBody></p:sp>`
+    `<p:spPr>${xfrmXml(uprightTransform(placeholder))}</p:spPr><p:txBody>${bodyPr}<a:lstStyle/><a:p/></p:txBody></p:sp>`
   );
 }

@@ -82,7 +82,7 @@ function formatting({
     scene && {
       ...run,
       fontFamily: run.srcFontFamily,
-      fontSize: pointsOf(run.fontSizePx / (layout?.fontScale ?? 1), scene),
+      fontSize: run.fullSize ?? pointsOf(run.fontSizePx, scene),
     };
   const look: Omit<Look, "outline" | "gradient" | "glow" | "shadow"> =
     (state ? runAt(state).look : drawn) ?? {};
