@@ -164,7 +164,7 @@ async function loadPage(page: MemoryPage) {
     tavri,
     field,
     notesField,
-    told: vi.spyOn(common.notices, "note"),
+    told: { notes: vi.spyOn(common.notices, "note"), lasting: vi.spyOn(common.notices, "lasting") },
   };
 }
 
@@ -330,7 +330,9 @@ class Speaker extends Person {
     await this.#page.travel(this.#page.tavri.history.redo);
   }
   reads(...words: string[]): void {
-    expect(this.#page.told.mock.lastCall?.[0]).toContain(words.join(" "));
+    const { notes, lasting } = this.#page.told;
+    const told = [notes.mock.lastCall?.[0], lasting.mock.lastCall?.[0].text];
+    expect(told.join("\n")).toContain(words.join(" "));
   }
   /** For what no op describes. */
   stepsOut(): void {
