@@ -17,6 +17,7 @@ export function documentMembers(area: DocumentArea) {
       onSettleRequest: event(`${area}:settle-request`, "nothing"),
       settled: send(`${area}:settled`),
     },
+    confirmed: send(`${area}:confirmed`),
     onSaveNow: event(`${area}:save-now`, "nothing"),
     /** The host of DOCX documents asks for all. */
     pickPicture: request("docs:pick-image"),

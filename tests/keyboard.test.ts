@@ -325,6 +325,25 @@ test.each([
   },
 );
 
+test.each([
+  ["in front of a user who waits for it", "docs", ""],
+  ["behind what she has gone on with", "markdown", "Thứ hai"],
+])("a Word file that is made of a PDF opens %s", async (_, inFront, typed) => {
+  const note = await openNew(app, { kind: "markdown" } as Kind, "Tuần");
+  const pdf = await openNew(app, { kind: "pdf" } as Kind, "Đề");
+  await pdf.locator(".sheet canvas").first().waitFor();
+  const made = await app.inNewTab("docs", async () => {
+    await choose(pdf, "Xuất", "Tệp Word");
+    if (!typed) return;
+    await app.showTab("markdown");
+    await app.window.keyboard.type(typed, byHand);
+  });
+  await app.window.keyboard.type(" a", byHand);
+  expect((await app.documentTabs()).find(({ active }) => active)?.kind).toBe(inFront);
+  await expect.poll(() => read("markdown", note)).toBe(typed && `${typed} a`);
+  await expect.poll(() => read("docs", made)).toBe(typed ? "" : " a");
+});
+
 test.each(kinds)("Ctrl+W closes a document of $kind, but not from another screen", async kind => {
   const { keyboard } = app.window;
   await openNew(app, kind, "Nháp");

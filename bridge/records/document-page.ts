@@ -41,6 +41,8 @@ declare module "../define.ts" {
     extends InEveryArea<"close-save-result", (saved: boolean) => void>,
       // The host knows of all that was typed before it asked; the first time, that it can ask.
       InEveryArea<"settled", () => void>,
+      // The user has confirmed a command of the page, with its form where it has one.
+      InEveryArea<"confirmed", () => void>,
       // A further save stands behind the one under way.
       InEveryArea<"save-waiting", () => void> {}
   interface Events

@@ -4,6 +4,8 @@ import type { TopicService } from "../common/shell/topic-service.ts";
 /** One question on its way to an answer. */
 export interface Turn {
   readonly requestId: string;
+  /** When the user sent it, in milliseconds. */
+  readonly askedAt: number;
   readonly session: AccountSession;
   /** Aborted when the user stops the turn. */
   readonly signal: AbortSignal;

@@ -18,11 +18,13 @@ export interface ShellHooks {
   /** After every successful write of an open document. The title, the recent files and Drive follow. */
   saved(page: Page, path: string): void;
   /** Opens a file the module has made in a tab of its own; false when no module takes it. */
-  openFile(path: string): Promise<boolean>;
+  openFile(path: string, options?: { behind: boolean }): Promise<boolean>;
   /** The page entered or left its full-window presentation. */
   presenting(on: boolean): void;
   /** Puts the page's tab before the user's eyes, whichever screen shows now. */
   bringForward?(page: Page): void;
+  /** When the user put the question that the page's agent answers. */
+  questionAt?(page: Page): number;
   /** A file holds the work of an open document that has none. Its user is to find it after a crash. */
   draftMade?(kind: DocumentKind, path: string): void;
   /** Whether a file is the copy of a Drive file that another account has opened. No list of recent files offers it. */
@@ -33,7 +35,7 @@ export interface ShellHooks {
 
 /** As much of the tabs as a module may handle. */
 export interface ModuleTabs {
-  open(kind: DocumentKind, path?: string): string | null;
+  open(kind: DocumentKind, path?: string, options?: { behind: boolean }): string | null;
   list(): DocTabInfo[];
   activate(id: string): void;
   closeActive(): Promise<boolean>;

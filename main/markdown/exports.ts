@@ -24,6 +24,7 @@ export async function exportDocx(
   if (typeof base64 !== "string" || !base64) return badRequest;
   const name = documentName(suggestedName);
   const bytes = Buffer.from(base64, "base64");
+  const { askedAt } = views.of(page);
   return result(async () => {
     if (mode !== "openInDocs") {
       const path = await askForPath(page, fileDialog(name, "Word", "docx"));
@@ -36,7 +37,7 @@ export async function exportDocx(
       throw error;
     });
     const path = await writeConversionOutput(await markdownConversionSession, name, bytes);
-    await views.reveal(path);
+    await views.reveal(path, askedAt);
     return path;
   });
 }
@@ -51,8 +52,9 @@ export async function exportPdf(
   return result(async () => {
     const path = await askForPath(page, fileDialog(documentName(suggestedName), "PDF", "pdf"));
     if (!path) return undefined;
+    const askedAt = Date.now();
     await writeFileAtomic(path, await printHtmlToPdf(withPicturesOnly(html)));
-    await views.reveal(path);
+    await views.reveal(path, askedAt);
     return path;
   });
 }

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { platform } from "../../platform/current.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
-import { askForPath } from "../common/documents/index.ts";
+import { askForPath, showResult } from "../common/documents/index.ts";
 import { filledTextUpTo, number } from "../workbook/records/fields.ts";
 import type { SheetsChannels } from "./views.ts";
 
@@ -32,13 +32,14 @@ export const pdfChannels = {
     const filters = [{ name: "PDF", extensions: ["pdf"] }];
     const path = await askForPath(page, { defaultPath: fileName, filters });
     if (!path) return { canceled: true };
+    const askedAt = Date.now();
     const templates =
       headerTemplate || footerTemplate
         ? { header: headerTemplate ?? nothing, footer: footerTemplate ?? nothing }
         : {};
     const options = { ...layout, ...templates, paper: pageSize, backgrounds: true };
     await writeFileAtomic(path, await platform.pages.printHidden(html, options));
-    platform.system.showInFolder(path);
+    showResult(path, askedAt);
     return { canceled: false, path };
   },
 } satisfies SheetsChannels;

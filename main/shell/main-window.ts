@@ -16,6 +16,7 @@ import {
   sendWaiting,
 } from "../work/drive/index.ts";
 import { appearanceState } from "./appearance/store.ts";
+import { questionAt } from "./document-agent/index.ts";
 import { addRecentFile, isAnothersCopy } from "./files/recent-files.ts";
 import { hasUnfinished, mayLeave } from "./leaving.ts";
 import { shellText } from "./messages.ts";
@@ -29,8 +30,9 @@ export const moduleHooks: ShellHooks = {
     shell.tabs?.setFileFor(page.id, path);
     void saveBackToDrive(path);
   },
-  openFile: async path => openPathInTab(path),
+  openFile: async (path, options) => openPathInTab(path, options),
   bringForward,
+  questionAt,
   draftMade: addRecentFile,
   isAnothersCopy,
   tabs: () => shell.tabs,

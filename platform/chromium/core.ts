@@ -30,6 +30,8 @@ export interface Core {
   readonly windows: Map<number, ChromiumWindow>;
   /** What has the keyboard: a window, and in it a page unless a dialog or menu of the window has it. */
   focus: { readonly window: ChromiumWindow; readonly page?: ChromiumPage } | undefined;
+  /** When the user last pressed anything. */
+  lastPress: number;
   /** The site of the page that every window shows around its pages. */
   readonly shellHost: string;
 }

@@ -63,6 +63,7 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     pages: new Map(),
     windows,
     focus: undefined,
+    lastPress: 0,
     shellHost: `${options.name.toLowerCase()}.localhost`,
   };
   const shellFolder = join(application, "dist", "shell");

@@ -157,6 +157,8 @@ export interface Pages {
   byId(id: number): Page | undefined;
   /** The page with the keyboard focus. */
   focused(): Page | undefined;
+  /** When the user last pressed a key or a button of the mouse in any of the windows, as `Date.now()` tells it. */
+  lastPress(): number;
   /** The window that shows the page, also when the page sits in a child view. */
   windowOf(page: Page): Window | undefined;
   /**

@@ -267,6 +267,8 @@ export class MemoryWindows implements Windows {
 export class MemoryPages implements Pages {
   readonly #windows: MemoryWindows;
   readonly #views: MemoryView[] = [];
+  /** When the user last pressed anything. */
+  pressedAt = 0;
   /** What was printed without being shown. */
   readonly printed: { html: string; options: PdfOptions }[] = [];
 
@@ -283,6 +285,9 @@ export class MemoryPages implements Pages {
   }
   focused(): Page | undefined {
     return this.#windows.focused()?.page;
+  }
+  lastPress(): number {
+    return this.pressedAt;
   }
   windowOf(page: Page): MemoryWindow | undefined {
     return this.#windows

@@ -26,10 +26,12 @@ export async function answerTurn(
   requestId: string,
   request: ChatRequest,
 ): Promise<ChatTurnEnd> {
+  const askedAt = Date.now();
   const controller = new AbortController();
+  const { signal } = controller;
   const send = (event: string, data: unknown) => {
     // A tool that was running when the user stopped the turn still comes to its end.
-    if (!controller.signal.aborted) page.send("pirro:event", { requestId, event, data });
+    if (!signal.aborted) page.send("pirro:event", { requestId, event, data });
   };
   const sendError = (code: string, message_vi: string) =>
     send("error", { code, message_vi } satisfies ChatEventData["error"]);
@@ -42,12 +44,12 @@ export async function answerTurn(
   chatAbortControllers.set(requestId, controller);
   try {
     const topics = await accountTopics();
-    const turn: Turn = { requestId, session, signal: controller.signal, send, sendError, topics };
+    const turn: Turn = { requestId, askedAt, session, signal, send, sendError, topics };
     const named = { ...request, client: `tavri@${platform.app.version}` };
     const body = topics ? await topics.chuanBiGui(requestId, named) : named;
     return await askAndRelay(turn, body);
   } catch (error) {
-    if (controller.signal.aborted) return whole;
+    if (signal.aborted) return whole;
     throw error;
   } finally {
     if (chatAbortControllers.get(requestId) === controller) chatAbortControllers.delete(requestId);

@@ -9,7 +9,6 @@ import {
   handedOffRequests,
   waitForAgentEvent,
 } from "../../shell/document-agent/index.ts";
-import { bringForward, tabOf } from "../../shell/tabs/index.ts";
 import type { OpenedDocument } from "../tools/tool.ts";
 import type { Turn } from "../turn.ts";
 
@@ -36,8 +35,6 @@ export async function handOver(
     return false;
   }
   handedOffRequests.set(requestId, page);
-  // The user may have turned to another document meanwhile, and stays there.
-  if (tabOf(page)?.active) bringForward(page);
   const outcome = await waitForDocAgent({
     gui() {
       signal.throwIfAborted();

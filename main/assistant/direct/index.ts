@@ -42,7 +42,7 @@ export async function chatDirect(turn: Turn, body: ChatRequest): Promise<void> {
     cauHoi: question,
     truoc: history,
     dinhKem: attachments,
-    moiTruong: toolEnvironment(),
+    moiTruong: toolEnvironment(turn.askedAt),
     phat: turn.send,
     signal: turn.signal,
     userAgent: userAgentFor(platform.app.version),

@@ -16,7 +16,7 @@ afterAll(async () => {
 });
 
 async function run(name: string, args: object = {}) {
-  const { summary, content } = await runTool(name, args, toolEnvironment());
+  const { summary, content } = await runTool(name, args, toolEnvironment(Date.now()));
   return { summary, content: JSON.parse(content) };
 }
 

@@ -8,14 +8,14 @@ import { createAssistantDriveBridge } from "../../work/drive/index.ts";
 import { callNotesMethod } from "../../work/rilla/index.ts";
 import { type KnowledgeResult, SEARCH_LIMIT_MS, type ToolEnvironment } from "./tool.ts";
 
-/** The application's services as one turn's tools use them. */
-export function toolEnvironment(): ToolEnvironment {
+/** The application's services as one turn's tools use them. `askedAt`: when the user put the question. */
+export function toolEnvironment(askedAt: number): ToolEnvironment {
   return {
     rilla: callNotesMethod,
     thuVien: scanPersonalLibrary,
     drive: createAssistantDriveBridge(),
     timWeb: webSearch,
-    taoTepOffice: ({ loai, ten = "" }) => createOfficeFileForAssistant(loai, ten),
+    taoTepOffice: ({ loai, ten = "" }) => createOfficeFileForAssistant(loai, ten, askedAt),
     timKienThuc: searchKnowledge,
   };
 }

@@ -13,6 +13,7 @@ export {
 } from "./questions.ts";
 export { RecentPaths } from "./recent-paths.ts";
 export { hasUnsavedWork, RecoveryCopies, recoveryCopiesOf } from "./recovery-copies.ts";
+export { isAwaited, showResult } from "./results.ts";
 export { isInRoom, watchRooms } from "./rooms.ts";
 export {
   badPlaceText,

@@ -11,6 +11,7 @@ import { browseDriveFolder, driveReady } from "../save-to-drive.ts";
 import { currentLanguage } from "../translator.ts";
 import { FileGuard } from "./file-guard.ts";
 import { PageReply } from "./page-reply.ts";
+import { isAwaited, showResult } from "./results.ts";
 
 /** What every host knows of a page. It lives and dies with the page. */
 export interface DocumentView {
@@ -21,6 +22,8 @@ export interface DocumentView {
   readonly guard: FileGuard;
   /** The page has reported unsaved work. */
   dirty: boolean;
+  /** When its user last confirmed a command. */
+  askedAt: number;
   /** Whether the page has saved before its tab closes. */
   readonly closeSave: PageReply<boolean>;
   /** Whether the page has told of all that was done in it. One that still loads cannot be asked. */
@@ -93,6 +96,10 @@ export class DocumentViews<State extends object = object> {
     listen(`${area}:save-waiting`, page => {
       setTimeout(() => this.find(page)?.drivePatience.abort(), drivePatienceMs);
     });
+    listen(`${area}:confirmed`, page => {
+      const view = this.find(page);
+      if (view) view.askedAt = Date.now();
+    });
     listen(`${area}:close-save-result`, (page, saved) =>
       this.find(page)?.closeSave.settle(saved === true),
     );
@@ -139,6 +146,7 @@ export class DocumentViews<State extends object = object> {
         return tabs?.list().find(({ id }) => tabs.pageOf(id) === page)?.title;
       },
       dirty: false,
+      askedAt: 0,
       ...state,
     });
     page.destroyed.once(() => this.#views.delete(page.id));
@@ -182,13 +190,17 @@ export class DocumentViews<State extends object = object> {
     return [...this.#views.values()];
   }
 
-  /** Opens a file that the module has made in a tab of its own, else shows it in its folder. */
-  async reveal(path: string): Promise<void> {
-    const opened = await this.hooks?.openFile(path).catch(error => {
+  /**
+   * Opens a file that the module has made in a tab of its own, else shows it in its folder. `askedAt`: when the user
+   * confirmed the last of what she was asked. She may have gone on with something else since, and stays there.
+   */
+  async reveal(path: string, askedAt: number): Promise<void> {
+    const behind = !isAwaited(askedAt);
+    const opened = await this.hooks?.openFile(path, { behind }).catch(error => {
       console.error(`[${this.#settings.area}] Failed to open generated file:`, error);
       return false;
     });
-    if (!opened) platform.system.showInFolder(path);
+    if (!opened) showResult(path, askedAt);
   }
 
   #keepInPlace(page: Page): void {

@@ -4,14 +4,14 @@ import type { Page } from "../../../platform/index.ts";
 /** The documents of one main window, each in a tab with a child view of its own. */
 export interface DocumentTabs {
   /**
-   * Turns to a document in a new tab, or in the one that has its path. `keyboardStays`: the user has not asked for it,
-   * and may be typing elsewhere. `fromOutside`: a form that she has not confirmed keeps the keyboard. Gives the tab's id,
-   * or null for a kind without a module.
+   * Turns to a document in a new tab, or in the one that has its path. `behind`: the user has gone on with something
+   * else, and stays there. `fromOutside`: a form that she has not confirmed keeps the keyboard. Gives the tab's id, or
+   * null for a kind without a module.
    */
   open(
     kind: DocumentKind,
     path?: string,
-    options?: { keyboardStays?: boolean; fromOutside?: boolean },
+    options?: { behind?: boolean; fromOutside?: boolean },
   ): string | null;
   list(): DocTabInfo[];
   /** Turns to a document, which gets the keyboard as soon as it shows. */

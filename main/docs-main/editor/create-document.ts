@@ -1,4 +1,6 @@
 import type { CreateDocumentRequest, DocsFailure } from "../../../bridge/records/docs.ts";
+import type { Page } from "../../../platform/index.ts";
+import { isAwaited } from "../../common/documents/index.ts";
 import { errorMessage } from "../../common/loose-values.ts";
 import { writeUnique } from "../../common/new-file.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
@@ -7,6 +9,7 @@ import { openDocsPage } from "./windows.ts";
 
 /** Makes a document of what the assistant has written: a DOCX opens in a page that saves it, a PDF or a note is a new file. */
 export async function createAiDocument(
+  page: Page,
   request: Partial<CreateDocumentRequest> | undefined,
 ): Promise<{ ok: true; path?: string } | DocsFailure> {
   const [type, title, content] = [
@@ -14,21 +17,22 @@ export async function createAiDocument(
     safeDocTitle(request?.title),
     String(request?.content ?? ""),
   ];
+  const askedAt = views.hooks?.questionAt?.(page) ?? 0;
   if (!content.trim()) return { ok: false, error: "content must not be empty" };
   try {
-    if (type === "docx") return openUnsaved(title, content);
+    if (type === "docx") return openUnsaved(title, content, !isAwaited(askedAt));
     if (type !== "pdf" && type !== "md") throw new Error(`unsupported document type: ${type}`);
     const file = type === "pdf" ? await printed(title, content) : content;
     const path = await writeUnique(await resolveDefaultSaveDir(), `${title}.${type}`, file);
-    await views.reveal(path);
+    await views.reveal(path, askedAt);
     return { ok: true, path };
   } catch (error) {
     return { ok: false, error: errorMessage(error) };
   }
 }
 
-function openUnsaved(title: string, html: string): { ok: true } {
-  const page = openDocsPage();
+function openUnsaved(title: string, html: string, behind: boolean): { ok: true } {
+  const page = openDocsPage(undefined, behind);
   if (!page) throw new Error("The document could not be opened.");
   views.of(page).pending.content = { title, html };
   return { ok: true };

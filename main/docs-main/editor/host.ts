@@ -45,7 +45,7 @@ const channels: HandlersOf<typeof hostMembers, Page> = {
   "docs:export-pdf": exportPdf,
   "docs:print-pdf-buffer": printToBase64,
   "docs:save-merged-pdf": saveMergedPdf,
-  "docs:create-document": (_, request) => createAiDocument(request),
+  "docs:create-document": createAiDocument,
 
   "win:new": (_, path) => void openDocsPage(typeof path === "string" ? path : undefined),
   "win:list": listDocuments,

@@ -85,10 +85,11 @@ async function writePdf(
   };
   const path = target || (await askForPath(page, dialog));
   if (!path) return { ok: false };
+  const askedAt = Date.now();
   exportTargets.add(path);
   try {
     await writeFileAtomic(path, await make());
-    await views.reveal(path);
+    await views.reveal(path, askedAt);
     return { ok: true, path };
   } catch (error) {
     return failedReply(error);

@@ -5,11 +5,11 @@ import type { Page, Window } from "../../../platform/index.ts";
 import { confirmClose } from "./close.ts";
 import { newDocsState, views } from "./views.ts";
 
-/** Shows the document at a path, or a blank one, and gives its page. */
-export function openDocsPage(path?: string): Page | undefined {
+/** Shows the document at a path, or a blank one, and gives its page. `behind`: in a tab to which nobody turns yet. */
+export function openDocsPage(path?: string, behind = false): Page | undefined {
   const tabs = views.hooks?.tabs?.();
   if (!tabs) return createDocsWindow(path).page;
-  return tabs.pageOf(tabs.open("docs", path) ?? "") ?? undefined;
+  return tabs.pageOf(tabs.open("docs", path, { behind }) ?? "") ?? undefined;
 }
 
 export function listDocuments(): { id: string; title: string; focused: boolean }[] {

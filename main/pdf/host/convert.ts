@@ -38,6 +38,7 @@ export async function convertToOffice(
   if (!existsSync(convertWorkerPath)) {
     return { ok: false, error: "pdf: convert worker missing", code: "no-worker" };
   }
+  const { askedAt } = views.of(page);
   let targetPath: string | undefined;
   try {
     const name = outputName(stringOf(suggestedName).replace(/\.pdf$/i, "") || "converted", format);
@@ -52,7 +53,7 @@ export async function convertToOffice(
     );
     if (outcome.type === "error") throw Object.assign(new Error(outcome.message), outcome);
     const { type: _, ...converted } = outcome;
-    await views.reveal(targetPath);
+    await views.reveal(targetPath, askedAt);
     return { ok: true, savedPath: targetPath, ...converted };
   } catch (error) {
     if (targetPath) await rm(targetPath, { force: true });

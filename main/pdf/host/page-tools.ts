@@ -1,8 +1,7 @@
 /** The tools that work on whole pages of the file as it lies on the disk. */
-import { platform } from "../../../platform/current.ts";
 import type { OpenDialog, Page } from "../../../platform/index.ts";
 import type { Handlers } from "../../common/channels.ts";
-import { dialogParent } from "../../common/documents/index.ts";
+import { dialogParent, showResult } from "../../common/documents/index.ts";
 import { numberOr, stringOf } from "../../common/loose-values.ts";
 import { writeUnique } from "../../common/new-file.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
@@ -63,9 +62,8 @@ export const pageToolChannels = {
   "pdf:extract-pages": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path, Array.isArray(request?.pages));
-      const output = await outputFor(request, "pages");
-      return shown(
-        await withSnapshot(page, path, known => work("extractPages", known, request.pages, output)),
+      return opened(request, "pages", views.of(page).askedAt, output =>
+        withSnapshot(page, path, known => work("extractPages", known, request.pages, output)),
       );
     }),
   "pdf:merge-pdf": (page, request) =>
@@ -73,9 +71,8 @@ export const pageToolChannels = {
       const path = granted(page, request?.path);
       const others = await pick(page, "dlgMerge", { filters: pdfFilters(), multiple: true });
       if (!others.length) return canceled;
-      const output = await outputFor(request, "merged");
-      return shown(
-        await withSnapshot(page, path, known => work("appendPdfs", known, others, output)),
+      return opened(request, "merged", Date.now(), output =>
+        withSnapshot(page, path, known => work("appendPdfs", known, others, output)),
       );
     }),
   "pdf:merge-pages": (page, request) =>
@@ -85,18 +82,16 @@ export const pageToolChannels = {
       if (!Number.isInteger(perSheet) || perSheet < 2 || perSheet > 16) {
         throw new Error("pdf: pages-per-sheet must be 2-16");
       }
-      const output = await outputFor(request, "merged-pages");
-      return shown(
-        await withSnapshot(page, path, known => work("mergePages", known, request, output)),
+      return opened(request, "merged-pages", views.of(page).askedAt, output =>
+        withSnapshot(page, path, known => work("mergePages", known, request, output)),
       );
     }),
   "pdf:split-pages": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
       if (![2, 4, 9].includes(request.perPage)) throw new Error("pdf: unsupported split grid");
-      const output = await outputFor(request, "split-pages");
-      return shown(
-        await withSnapshot(page, path, known => work("splitPages", known, request.perPage, output)),
+      return opened(request, "split-pages", views.of(page).askedAt, output =>
+        withSnapshot(page, path, known => work("splitPages", known, request.perPage, output)),
       );
     }),
 
@@ -152,13 +147,16 @@ function rewrite<Done>(page: Page, path: string, job: (known: string) => Promise
   });
 }
 
-async function outputFor(request: { suggestedName?: unknown }, fallback: string): Promise<Output> {
+/** Makes a file in the usual folder, and opens it. */
+async function opened<Made extends { savedPath: string }>(
+  request: { suggestedName?: unknown },
+  fallback: string,
+  askedAt: number,
+  make: (output: Output) => Promise<Made>,
+): Promise<Made> {
   const name = outputName(stringOf(request.suggestedName) || fallback, "pdf");
-  return { folder: await resolveDefaultSaveDir(), name };
-}
-
-async function shown<Made extends { savedPath: string }>(made: Made): Promise<Made> {
-  await views.reveal(made.savedPath);
+  const made = await make({ folder: await resolveDefaultSaveDir(), name });
+  await views.reveal(made.savedPath, askedAt);
   return made;
 }
 
@@ -170,7 +168,8 @@ async function intoFolder(
 ) {
   const [folder] = await pick(page, title, { select: "folders", createFolder: true });
   if (!folder) return canceled;
+  const askedAt = Date.now();
   const { paths, ...told } = await write({ folder, name: baseName.replace(unfitForNames, "_") });
-  if (paths[0]) platform.system.showInFolder(paths[0]);
+  if (paths[0]) showResult(paths[0], askedAt);
   return { savedDir: folder, count: paths.length, ...told };
 }

@@ -9,6 +9,7 @@ const openWithinMs = 20_000;
 /** A question to a document, from the moment in which it is put until the answer has ended. */
 interface Question {
   readonly page: Page;
+  readonly askedAt: number;
   /** While its agent may not have it yet: it is put again when the document has opened. */
   ask?: DocAgentAsk | undefined;
   /** Runs until the agent's first word. */
@@ -78,10 +79,18 @@ export function followAnswer(page: Page, requestId: string): Question {
     endAnswer(requestId);
     reportNoAgent(requestId, "Tài liệu đã đóng hoặc gặp sự cố trước khi Pirro làm xong.");
   };
-  const question = { page, watches: [page.destroyed.once(lost), page.gone.once(lost)] };
+  const question = {
+    page,
+    askedAt: Date.now(),
+    watches: [page.destroyed.once(lost), page.gone.once(lost)],
+  };
   questions.set(requestId, question);
   return question;
 }
+
+/** When the user put the question that a document's agent answers. */
+export const questionAt = (page: Page): number =>
+  [...questions.values()].find(question => question.page === page)?.askedAt ?? 0;
 
 /** The document that has a question, until it has ended its answer: nobody else may answer it. */
 export const askedPage = (requestId: string): Page | undefined => questions.get(requestId)?.page;

@@ -20,7 +20,7 @@ import {
   waitsForOpening,
 } from "./answers.ts";
 
-export { askedPage, waitForAgentEvent } from "./answers.ts";
+export { askedPage, questionAt, waitForAgentEvent } from "./answers.ts";
 
 /**
  * Requests that the assistant itself has handed to a document it made, with that document's page. While its

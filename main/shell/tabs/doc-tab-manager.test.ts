@@ -64,7 +64,6 @@ test("a document gets the keyboard when the user turns to it, and before it show
     act();
     return typed.join();
   };
-  const asked = { keyboardStays: true };
   expect([
     gets(() => tabs.open("docs", "/a.docx")),
     // It has the keyboard already, unless the user has turned to the conversation since.
@@ -76,11 +75,11 @@ test("a document gets the keyboard when the user turns to it, and before it show
     // The way from the screen of a work app and back to the documents.
     gets(() => tabs.setHost(null)),
     gets(() => tabs.setHost(place)),
-    // The assistant opens a document while the user types a question.
-    gets(() => tabs.open("sheets", "/c.xlsx", asked)),
+    // Something that the user has not waited for.
+    gets(() => tabs.open("sheets", "/c.xlsx", { behind: true })),
     gets(() => [tabs.setHost(null), tabs.setHost(place)]),
     gets(() => tabs.activate("t3")),
-  ]).toEqual(["t1", "", "", "t2", "", "t1", "", "t1", "", "", "t3"]);
+  ]).toEqual(["t1", "", "", "t2", "", "t1", "", "t1", "", "t1", "t3"]);
 });
 
 test("a form above the documents keeps the keyboard, until it is confirmed or gone", () => {

@@ -54,7 +54,7 @@ export class DocTabManager implements DocumentTabs {
    * What the active document gets of the keyboard: a hidden one has to wait for it. One that opens has it "ahead":
    * whoever turns to the conversation before it shows stays there.
    */
-  #keyboard: "due" | "ahead" | "given" | "none" = "none";
+  #keyboard: "due" | "ahead" | "given" = "given";
 
   constructor(window: Window, hooks: TabHooks) {
     this.#window = window;
@@ -74,12 +74,11 @@ export class DocTabManager implements DocumentTabs {
   open(
     kind: DocumentKind,
     path?: string,
-    { keyboardStays = false, fromOutside = false } = {},
+    { behind = false, fromOutside = false } = {},
   ): string | null {
-    const keyboard = keyboardStays ? "none" : "due";
     const open = path && this.#tabs.find(tab => tab.filePath === path);
     if (open) {
-      this.#activate(open.id, keyboard);
+      if (!behind) this.activate(open.id);
       return open.id;
     }
     const module = moduleFor(kind);
@@ -91,7 +90,11 @@ export class DocTabManager implements DocumentTabs {
     this.#show(tab);
     if (path) addRecentFile(kind, path);
     else if (!view.page.isDestroyed()) module.onBlankTab?.(view.page);
-    this.#activate(id, keyboard);
+    if (behind) {
+      this.#hooks.onChanged();
+      return id;
+    }
+    this.activate(id);
     // What is typed from now on is meant for it, although it does not show yet.
     if (this.#keyboard === "due" && !(fromOutside && this.#isCovered())) {
       view.page.focus();
@@ -122,12 +125,9 @@ export class DocTabManager implements DocumentTabs {
   }
 
   activate(id: string): void {
-    if (id === HOME_TAB_ID || this.#find(id)) this.#activate(id, "due");
-  }
-
-  #activate(id: string, keyboard: "due" | "none"): void {
+    if (id !== HOME_TAB_ID && !this.#find(id)) return;
     this.#activeId = id;
-    this.#keyboard = keyboard;
+    this.#keyboard = "due";
     this.#applyVisibility();
     this.#layOut();
     this.#tellModules();
@@ -293,7 +293,7 @@ export class DocTabManager implements DocumentTabs {
   #applyVisibility(): void {
     const shown = this.#hideReasons.size === 0 && this.#host !== undefined;
     for (const { id, view } of this.#tabs) view.setVisible(shown && id === this.#activeId);
-    if (!shown || this.#keyboard === "none") return;
+    if (!shown) return;
     if (this.#keyboard === "due") this.#find(this.#activeId)?.view.page.focus();
     this.#keyboard = "given";
   }

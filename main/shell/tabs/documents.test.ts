@@ -144,8 +144,18 @@ test("the assistant makes a workbook with a name, other documents without a file
     ["csv", "x", { ok: false, loi: "loai phải là sheet, doc hoặc slide." }],
   ] as const;
   for (const [loai, ten, result] of table) {
-    expect(await createOfficeFileForAssistant(loai, ten)).toMatchObject(result);
+    expect(await createOfficeFileForAssistant(loai, ten, 0)).toMatchObject(result);
   }
   expect(main.told).toContain("new blank docs");
   expect(main.told).toContain(`untitled ${join(folder, "a-b.xlsx")}`);
+});
+
+test.each([
+  ["in front of a user who has waited for it", 1000, true],
+  ["behind what she has gone on with", 1001, false],
+])("what the assistant makes opens %s", async (_, pressedAt, isInFront) => {
+  main.platform.pages.pressedAt = pressedAt;
+  await createOfficeFileForAssistant("doc", "Thư", 1000);
+  const screens = main.window.page.sent.filter(({ channel }) => channel.startsWith("route:"));
+  expect([main.tabs.list()[1]?.active, screens.length]).toEqual([isInFront, Number(isInFront)]);
 });

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
+import { isAwaited } from "../../common/documents/index.ts";
 import { fileTypeOf } from "../../common/file-types.ts";
 import { errorMessage } from "../../common/loose-values.ts";
 import { shell } from "../../common/shell/state.ts";
@@ -10,6 +11,7 @@ import {
   documentFileName,
 } from "../files/new-files.ts";
 import { blankTemplate, findTemplate } from "../files/templates.ts";
+import { bringForward } from "./bring-forward.ts";
 import { showFailure } from "./notices.ts";
 import { officeKindOf } from "./office-kind.ts";
 import { canOpen, openDocument, sidecarMissing } from "./open-document.ts";
@@ -59,10 +61,14 @@ async function openNewFile(
 export type NewOfficeFile =
   { ok: true; kind: DocumentKind; duongDan: string; tabId: string } | { ok: false; loi: string };
 
-/** Opens a new office document for the assistant. Only a workbook has a file, and so a name, at once. */
+/**
+ * Opens a new office document for the assistant, in front of a user who has waited for it since she asked. Only a
+ * workbook has a file, and so a name, at once.
+ */
 export async function createOfficeFileForAssistant(
   loai: string,
   ten: string,
+  askedAt: number,
 ): Promise<NewOfficeFile> {
   const kind = officeKindOf(loai);
   if (!kind) return { ok: false, loi: "loai phải là sheet, doc hoặc slide." };
@@ -70,8 +76,11 @@ export async function createOfficeFileForAssistant(
   try {
     const withFile = kind === "sheets" && !sidecarMissing();
     const path = withFile ? await createUntitledWorkbook(ten) : undefined;
-    const tabId = shell.tabs.open(kind, path, { keyboardStays: true });
+    const behind = !isAwaited(askedAt);
+    const tabId = shell.tabs.open(kind, path, { behind });
     if (!tabId) return { ok: false, loi: "Không mở được tab tài liệu." };
+    const page = shell.tabs.pageOf(tabId);
+    if (page && !behind) bringForward(page);
     return { ok: true, kind, duongDan: path ?? "", tabId };
   } catch (error) {
     return { ok: false, loi: errorMessage(error) };

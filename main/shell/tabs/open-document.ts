@@ -17,7 +17,10 @@ export function openDocument(
 }
 
 /** Opens a file in the tab of its kind. False when its extension is unknown or it cannot be opened. */
-export function openPathInTab(path: string, options?: { fromOutside: boolean }): boolean {
+export function openPathInTab(
+  path: string,
+  options?: Parameters<DocumentTabs["open"]>[2],
+): boolean {
   const kind = kindOfFile(path);
   return kind !== undefined && openDocument(kind, path, options) !== null;
 }

@@ -4,7 +4,12 @@ import { basename, join } from "node:path";
 import type { Outcome, SlideImages } from "../../../bridge/records/slides.ts";
 import { platform } from "../../../platform/current.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
-import { askForPath, dialogParent, hasExtension } from "../../common/documents/index.ts";
+import {
+  askForPath,
+  dialogParent,
+  hasExtension,
+  showResult,
+} from "../../common/documents/index.ts";
 import { failedReply } from "../../common/failures.ts";
 import { sniffImageExtension } from "../../common/picture-types.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
@@ -17,6 +22,9 @@ import { buildPrintHtml, paperOf } from "./print-page.ts";
 const noMargins = { top: 0, bottom: 0, left: 0, right: 0 };
 const untilDrawn =
   "Promise.allSettled([document.fonts.ready, ...[...document.images].map(image => image.decode())]).then(() => true)";
+
+/** When the user chose where a PDF goes. The page draws its slides after that. */
+const chosenAt = new Map<string, number>();
 
 export const exportChannels = {
   async "slides:pick-export-dir"({ page }) {
@@ -53,7 +61,9 @@ export const exportChannels = {
   async "slides:pick-export-pdf-path"({ page }, defaultPath) {
     const filters = [{ name: "PDF", extensions: ["pdf"] }];
     const title = slidesMessage("dlgExportPdf");
-    return (await askForPath(page, { title, defaultPath, filters })) ?? null;
+    const path = await askForPath(page, { title, defaultPath, filters });
+    if (path) chosenAt.set(path, Date.now());
+    return path ?? null;
   },
 
   "slides:export-pdf": (view, { widthPx, heightPx, filePath, ...request }) =>
@@ -69,7 +79,7 @@ export const exportChannels = {
         picturePdf(pngs, paper) ??
         (await platform.pages.printHidden(buildPrintHtml(slides), options));
       await writeFileAtomic(filePath, pdf);
-      platform.system.showInFolder(filePath);
+      showResult(filePath, chosenAt.get(filePath) ?? 0);
       return { ok: true, path: filePath };
     }),
 

@@ -47,7 +47,7 @@ const signedIn: Scripted[] = [
 ];
 
 test("the account's session opens the site to the assistant, and the key shows nowhere", async () => {
-  const tasks = () => runTool("rilla_doc_viec", {}, toolEnvironment());
+  const tasks = () => runTool("rilla_doc_viec", {}, toolEnvironment(Date.now()));
   expect((await tasks()).summary).toBe("Chưa nối tới máy chủ Fennik.");
   expect(await connectNotesWithSession()).toEqual({
     ok: false,

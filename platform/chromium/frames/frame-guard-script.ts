@@ -5,6 +5,8 @@ export type FrameReport =
   | { readonly is: "key"; readonly keys: string }
   | { readonly is: "navigating" | "opening"; readonly address: string }
   | { readonly is: "focused" | "blurred" }
+  /** A key, or a button of the mouse, at this time. */
+  | { readonly is: "press"; readonly at: number }
   /** For the first time, the page has said which of its fields takes what is typed. */
   | { readonly is: "ready" }
   | ({ readonly is: "menu" } & ContextMenuPlace);
@@ -100,6 +102,12 @@ export function guardFrame(): void {
       report({ is: "key", keys });
     } else if (isBrowserKey(keys, event)) event.preventDefault();
   });
+
+  for (const name of ["keydown", "pointerdown"]) {
+    const press = (event: Happening) =>
+      event.isTrusted && !event.repeat && report({ is: "press", at: Date.now() });
+    window.addEventListener(name, press, true);
+  }
 
   window.addEventListener("contextmenu", (event: Happening) => {
     if (event.defaultPrevented) return;

@@ -24,6 +24,9 @@ export class ChromiumPages implements Pages {
   focused(): ChromiumPage | undefined {
     return this.#core.focus?.page;
   }
+  lastPress(): number {
+    return this.#core.lastPress;
+  }
   windowOf(page: ChromiumPage): ChromiumWindow | undefined {
     return page.window;
   }

@@ -174,6 +174,7 @@ export class ChromiumWindow implements Window {
   hear(report: FrameReport, page?: ChromiumPage): void {
     const { focus, menus } = this.#core;
     if (report.is === "key") void menus.press(report.keys, this, page);
+    else if (report.is === "press") this.#core.lastPress = report.at;
     else if (report.is === "menu") {
       const { x, y } = report;
       void menus.show(contextMenu(report), this, { x, y, frame: page?.id });

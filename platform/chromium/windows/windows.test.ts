@@ -234,11 +234,13 @@ test("pages go to other documents only when nobody objects, and never open windo
 test("the browser's keys leave the page alone, and the menu's keys work on every page", async () => {
   const { page } = await show("<title>view</title><textarea></textarea>");
   const field = (await person.at("view")).locator("textarea");
+  const begun = Date.now();
   const chosen: (Window | undefined)[] = [];
   const click = (on: Window | undefined) => void chosen.push(on);
   browser.platform.menus.set([{ label: "File", items: [{ accelerator: "CmdOrCtrl+W", click }] }]);
 
   await field.click();
+  const clickedAt = browser.platform.pages.lastPress();
   await person.keyboard.type("một hai");
   const keys =
     "F5 Control+r Control+Shift+r Control+t Control+n Alt+ArrowLeft Control+p Control+s F12";
@@ -248,6 +250,8 @@ test("the browser's keys leave the page alone, and the menu's keys work on every
   expect(await field.inputValue()).toBe("một hai");
   expect(browser.platform.pages.focused()).toBe(page);
   expect(browser.platform.windows.focused()).toBe(window);
+  const presses = [begun, clickedAt, browser.platform.pages.lastPress(), Date.now()];
+  expect(presses).toEqual(presses.toSorted((one, other) => one - other));
 
   // Keys of the text are nobody else's.
   await person.keyboard.press("Control+a");

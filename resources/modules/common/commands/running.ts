@@ -1,5 +1,6 @@
 import { flushSync } from "react-dom";
 import { earlyField } from "../../../../ui/early-field.ts";
+import { host } from "../host.ts";
 import { failed, notices } from "../notices.ts";
 import { texts } from "../texts.ts";
 import type { Command, Fields, Values } from "./command.ts";
@@ -33,6 +34,7 @@ export class TakenBack extends Error {}
 /** Fails where other values may help, as in a form. */
 export async function runCommand(command: Command, values: Values): Promise<void> {
   atWork = command;
+  host.confirmed();
   try {
     await command.run(values);
   } catch (error) {
