@@ -38,11 +38,11 @@ function paragraphAt(text: Element, { clientX, clientY }: Point): Element | unde
   return paragraph && text.contains(paragraph) ? paragraph : undefined;
 }
 
-/** The cells of a table, or the blocks in anything else. */
+/** The cells of a table, or the blocks in anything else: of thousands, those that are displayed. */
 const partsOf = (element: Element): readonly Element[] =>
   element instanceof HTMLTableElement
     ? [...element.rows].flatMap(row => childElements(row))
-    : childElements(element);
+    : childElements(element).filter(block => !block.hasAttribute("data-resting"));
 
 /** Tells the column that a box, or a place across, lies in. */
 function columnsOf(element: Element): (x: number) => number {

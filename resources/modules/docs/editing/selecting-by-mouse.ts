@@ -28,10 +28,15 @@ function placeAt(
   return { ...place, inside: $pos.depth > 0 ? $pos.before() : -1 };
 }
 
-/** What a menu pastes goes where a press would have put the caret, also beside the text. */
-function caretForMenu(view: EditorView, { target, clientX, clientY }: MouseEvent): boolean {
+/** The browser has put the caret where it takes the place for, but a menu pastes where a press would have put it. */
+function caretForMenu(view: EditorView, press: MouseEvent): boolean {
   const { tr, selection } = view.state;
-  const place = !(target as Element).closest(".p") && placeAt(view, clientX, clientY);
+  if (isOnDesk(press)) {
+    if (view.hasFocus()) view.focus();
+    return false;
+  }
+  const isInText = (press.target as Element).closest(".p") !== null;
+  const place = isInText ? undefined : placeAt(view, press.clientX, press.clientY);
   if (place && (place.pos < selection.from || place.pos > selection.to))
     view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(place.pos))));
   return false;
