@@ -85,6 +85,8 @@ type PdfCode =
 type ThreedCode =
   | "MODEL_COMPRESSED"
   | "MODEL_DAMAGED"
+  /** It is written in a version of its format that Tavri does not read. */
+  | "MODEL_VERSION"
   | "MODEL_UNSAFE"
   | "MODEL_TOO_LARGE"
   /** `about`: the file that the model refers to. */

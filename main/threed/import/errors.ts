@@ -4,6 +4,8 @@ const refusals = {
   INVALID_BUNDLE: ["The model bundle is invalid.", "MODEL_UNSAFE"],
   INVALID_GLB: ["The GLB model is invalid.", "MODEL_DAMAGED"],
   INVALID_GLTF: ["The glTF model is invalid.", "MODEL_DAMAGED"],
+  OLD_GLB: ["The GLB model is invalid.", "MODEL_VERSION"],
+  OLD_GLTF: ["The glTF model is invalid.", "MODEL_VERSION"],
   INVALID_OBJ: ["The OBJ model is invalid.", "MODEL_DAMAGED"],
   INVALID_STL: ["The STL model is invalid.", "MODEL_DAMAGED"],
   INVALID_PLY: ["The PLY model is invalid.", "MODEL_DAMAGED"],

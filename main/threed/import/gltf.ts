@@ -1,11 +1,11 @@
 import { isUtf8 } from "node:buffer";
 import { z } from "zod";
-import { tryParseJson } from "../../common/loose-values.ts";
+import { isRecord, recordOf, tryParseJson } from "../../common/loose-values.ts";
 import { checkGltfCounts } from "./counts.ts";
 import { demand, ModelImportError } from "./errors.ts";
 import { boundedVertices, MAX_BUNDLE_BYTES, type ModelFacts, safeSidecars } from "./limits.ts";
 
-type Invalid = "INVALID_GLTF" | "INVALID_GLB";
+type Form = "GLTF" | "GLB";
 
 const MAX_DATA_URI_BYTES = 64 * 1024 ** 2;
 const jsonChunk = 0x4e4f534a;
@@ -36,12 +36,14 @@ const gltfDocument = z.object({
 const accessor = z.object({ count: z.int().min(0) });
 
 export function checkGltfModel(file: Buffer): ModelFacts {
-  return checkGltfDocument(file, "INVALID_GLTF");
+  return checkGltfDocument(file, "GLTF");
 }
 
 /** The chunks fill the file exactly, and the first is the document. */
 export function checkGlbModel(file: Buffer): ModelFacts {
-  const isGlb = file.length >= 20 && file.toString("latin1", 0, 8) === "glTF\x02\0\0\0";
+  const head = file.toString("latin1", 0, 8);
+  demand(head !== "glTF\x01\0\0\0", "OLD_GLB");
+  const isGlb = file.length >= 20 && head === "glTF\x02\0\0\0";
   demand(
     isGlb && file.readUInt32LE(8) === file.length && file.readUInt32LE(16) === jsonChunk,
     "INVALID_GLB",
@@ -50,14 +52,13 @@ export function checkGlbModel(file: Buffer): ModelFacts {
     demand(at + 8 <= file.length && file.readUInt32LE(at) % 4 === 0, "INVALID_GLB");
   }
   const chunk = file.subarray(20, 20 + file.readUInt32LE(12));
-  return checkGltfDocument(
-    chunk.subarray(0, chunk.findLastIndex(byte => byte !== 0) + 1),
-    "INVALID_GLB",
-  );
+  return checkGltfDocument(chunk.subarray(0, chunk.findLastIndex(byte => byte !== 0) + 1), "GLB");
 }
 
-function checkGltfDocument(json: Buffer, invalid: Invalid): ModelFacts {
+function checkGltfDocument(json: Buffer, form: Form): ModelFacts {
+  const invalid = `INVALID_${form}` as const;
   const document = isUtf8(json) && tryParseJson(new TextDecoder().decode(json));
+  demand(!isOld(document), `OLD_${form}`);
   const { data } = gltfDocument.safeParse(document);
   demand(data, invalid);
   demand(!data.extensionsRequired.some(name => compressions.has(name)), "COMPRESSED");
@@ -66,7 +67,7 @@ function checkGltfDocument(json: Buffer, invalid: Invalid): ModelFacts {
   );
   const sidecars = safeSidecars(references.flatMap(outsideFile));
   // Only a GLB file has a buffer of its own.
-  demand(invalid === "INVALID_GLB" || data.buffers.every(({ uri }) => uri !== undefined), invalid);
+  demand(form === "GLB" || data.buffers.every(({ uri }) => uri !== undefined), invalid);
   let vertexCount = 0;
   for (const { attributes } of data.meshes.flatMap(mesh => mesh.primitives)) {
     if (attributes.POSITION === undefined) continue;
@@ -76,6 +77,12 @@ function checkGltfDocument(json: Buffer, invalid: Invalid): ModelFacts {
   }
   checkGltfCounts(document);
   return { vertexCount, sidecars };
+}
+
+/** The first version may leave its number out, but has its meshes in a record. */
+function isOld(document: unknown): boolean {
+  const { asset, meshes } = recordOf(document);
+  return /^[01]\b/.test(String(recordOf(asset).version)) || isRecord(meshes);
 }
 
 /** The file that a reference names, which has its blanks written as "%20"; none for one that holds its data itself. */

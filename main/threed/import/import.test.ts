@@ -85,3 +85,11 @@ test.each([
 ])("%s is refused: %s", async (name, message, content) => {
   await expect(examine(name, content)).rejects.toThrow(message);
 });
+
+test.each([
+  ["a.gltf", gltf("a.bin").replace("2.0", "1.0")],
+  ["a.gltf", '{"meshes":{"mesh":{"primitives":[]}}}'],
+  ["a.glb", Buffer.from("glTF\x01\0\0\0".padEnd(24))],
+])("%s of the first version is not called damaged", async (name, content) => {
+  await expect(examine(name, content)).rejects.toMatchObject({ code: "MODEL_VERSION" });
+});

@@ -225,6 +225,10 @@ export const words = textsOf<Exclude<FailureCode, "WORDED"> | SystemCode>({
     "mô hình bị hỏng, hoặc không có gì để hiển thị. Hãy thử tải lại hoặc xuất lại tệp.",
     "the model is damaged, or has nothing to show. Download it or export it once more.",
   ],
+  MODEL_VERSION: [
+    "mô hình thuộc phiên bản glTF cũ mà Tavri không đọc. Hãy xuất lại nó theo glTF 2.0.",
+    "the model is written in an old version of glTF that Tavri does not read. Export it again as glTF 2.0.",
+  ],
   MODEL_UNSAFE: [
     "mô hình dùng tệp ở ngoài thư mục của nó. Hãy xuất nó thành một tệp GLB.",
     "the model uses files outside its folder. Export it as one GLB file.",
