@@ -120,7 +120,7 @@ async function type(at: Point, text: string): Promise<void> {
   await click(at);
   const field = page.getByLabel("Chữ đang sửa");
   await field.fill(text);
-  await field.press("Enter");
+  await field.press("Escape");
   await field.waitFor({ state: "detached" });
 }
 
@@ -411,7 +411,7 @@ test("what is typed in the moment of a click is in the text that it opens, also 
   await button(page, "Sửa").click();
   for (const key of ["Escape", "r"]) await keyboard.press(key);
   expect(await page.getByLabel("Chữ đang sửa").inputValue()).toBe("qr");
-  await page.getByLabel("Chữ đang sửa").press("Enter");
+  await page.getByLabel("Chữ đang sửa").press("Escape");
   await page.getByLabel("Chữ đang sửa").waitFor({ state: "detached" });
   // They are for letters, and the text is written.
   for (const key of ["x", "Backspace", "Delete"]) await keyboard.press(key);
@@ -423,6 +423,47 @@ test("what is typed in the moment of a click is in the text that it opens, also 
   await button(page, "Làm lại").click();
   await savedFile();
   expect(await textsOf(file())).toEqual(["1. Ke-hoach tuan! moi ca Hop to nua p qr s"]);
+});
+
+test("what is typed on a page stays there, however its user ends it, and words without a font stay open", async () => {
+  await open("Giữ chữ.pdf", await pdfOf(["Ke hoach"]));
+  await button(page, "Sửa và thêm chữ").click();
+  const { mouse, keyboard } = app.window;
+  const typing = page.getByLabel("Chữ đang sửa");
+  const cases: [at: Point, keys: string, when: "at once" | "later"][] = [
+    [[50, 440], "a Enter b Enter Enter Escape", "later"],
+    [[50, 380], "c Enter d Escape", "at once"],
+    [[51, 504], "End ! Escape", "later"],
+    [[51, 504], "End ? Enter x", "at once"],
+  ];
+  for (const [at, keys, when] of cases) {
+    await mouse.move(...(await onScreen(at)));
+    const press = () => Promise.all(keys.split(" ").map(key => keyboard.press(key)));
+    const clicked = [mouse.down(), mouse.up()];
+    if (when === "later") await typing.waitFor();
+    await Promise.all([...clicked, press()]);
+    await typing.waitFor({ state: "detached" });
+  }
+  await button(page, "Hoàn tác").click();
+  await click([50, 320]);
+  await typing.waitFor();
+  await keyboard.type("e");
+  await click([50, 280]);
+  await expect.poll(() => typing.inputValue()).toBe("");
+
+  const unwritable = "\u{F1234}";
+  await keyboard.insertText(unwritable);
+  await keyboard.press("Control+s");
+  await page.getByText("Không sửa được chữ này").waitFor();
+  const written = async () => (await textsOf(file())).join("").replaceAll(" ", "");
+  await expect.poll(written).toBe("Kehoach!abcde");
+  await keyboard.type("f");
+  await keyboard.press("Escape");
+  await page.getByText("bấm Esc để bỏ").waitFor();
+  expect(await typing.inputValue()).toBe(`${unwritable}f`);
+  await keyboard.press("Escape");
+  await typing.waitFor({ state: "detached" });
+  await showsSaved(page);
 });
 
 test("a save writes what is typed until then, and leaves the text open with its caret", async () => {
@@ -445,7 +486,7 @@ test("a save writes what is typed until then, and leaves the text open with its 
     expect(await typing.inputValue()).toBe(text);
     await keyboard.press("Control+s");
     await showsSaved(page);
-    await keyboard.press("Enter");
+    await keyboard.press("Escape");
     await typing.waitFor({ state: "detached" });
   }
   await showsSaved(page);
@@ -465,7 +506,7 @@ test("a blank PDF that is saved amid its first words is named after all of them"
   await keyboard.press("Control+s");
   await showsSaved(page);
   await keyboard.type("ch tuan");
-  await keyboard.press("Enter");
+  await keyboard.press("Escape");
   await expect.poll(async () => (await activeTab())?.title).toBe("Ke hoach tuan.pdf");
 });
 
@@ -544,7 +585,16 @@ test("a line that its page does not let go is given back while it is typed, and 
   await type([200, 400], "Thêm vào");
   await click([70, 504]);
   await page.getByText("Đã bỏ thay đổi vừa làm ở trang 1").waitFor();
-  await page.getByLabel("Chữ đang sửa").waitFor({ state: "detached" });
+  const typing = page.getByLabel("Chữ đang sửa");
+  await typing.waitFor({ state: "detached" });
+  // What has been typed by then stays, until its user gives it up.
+  const { mouse, keyboard } = app.window;
+  await mouse.move(...(await onScreen([51, 504])));
+  await Promise.all([mouse.down(), mouse.up(), keyboard.press("x")]);
+  await page.getByText("bấm Esc để bỏ").waitFor();
+  expect(await typing.inputValue()).toBe("xKe hoach");
+  await typing.press("Escape");
+  await typing.waitFor({ state: "detached" });
   const saved = await savedFile();
   expect(await textsOf(saved)).toEqual(["Ke hoach Thêm vào"]);
   expect(await colourAt(saved, 200, 500)).toEqual([255, 0, 0]);

@@ -60,7 +60,7 @@ export const kinds: readonly Kind[] = [
       await page.locator(".sheet").click({ position: { x: 60, y: 60 * ++pdfLines } });
       await page.getByLabel("Chữ đang sửa").click();
     },
-    end: "Enter",
+    end: "Escape",
     read: page => textOf(page.locator(".sheet")),
   },
   {

@@ -57,6 +57,10 @@ export interface EditorState {
   readonly typing: Text | undefined;
   /** Where in it the typing begins; nowhere when the user has gone on before it could open. */
   readonly caret: number | undefined;
+  /** What is typed is on its way among the edits. Until then its field takes no more, which would be lost. */
+  readonly isEnding: boolean;
+  /** What was typed when its user was told that it cannot be written. */
+  readonly refused: Text | undefined;
   readonly isSigning: boolean;
   readonly pen: { readonly colour: string; readonly width: number };
   readonly textStyle: TextStyle;
@@ -91,6 +95,8 @@ export let state: EditorState = {
   selected: undefined,
   typing: undefined,
   caret: 0,
+  isEnding: false,
+  refused: undefined,
   isSigning: false,
   pen: { colour: "#d0142c", width: 2 },
   textStyle: { size: 13, color: [0, 0, 0], font: "arial", bold: false, italic: false },

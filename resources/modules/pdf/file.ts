@@ -11,8 +11,8 @@ import {
 } from "../common/index.ts";
 import { type EditorState, type Edits, noEdits, set, state, subscribe } from "./editor.ts";
 import { requestOf } from "./edits/request.ts";
-import { finishTyping, keepTyped, textInTurn } from "./edits/text.ts";
 import { allTried } from "./edits/trials.ts";
+import { finishTyping, keepTyped, textInTurn } from "./edits/typing.ts";
 import type { PdfSource, Reader } from "./reader/index.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
@@ -112,8 +112,10 @@ export const save = (way: SaveWay) => textInTurn(() => saveNow(way));
 
 async function saveNow(way: SaveWay): Promise<boolean> {
   const isTyping = way.to === "same" && document.activeElement?.matches(".typing");
-  if (!(await (isTyping ? keepTyped() : finishTyping()))) return false;
-  const isWhole = await allTried();
+  const isWritable = await (isTyping ? keepTyped() : finishTyping());
+  // Words that cannot be written stay open, and keep nothing else from the disk.
+  if (!isWritable && way.to !== "same") return false;
+  const isWhole = (await allTried()) && isWritable;
   const { path, reader, edits, past, isBusy, written } = state;
   if (!path || !reader || isBusy) return false;
   if (way.to === "same" && !past.length && !written) return isWhole;

@@ -44,9 +44,14 @@ export const texts = textsOf({
     "Bấm vào một dòng để sửa, kéo để dời, hoặc bấm chỗ trống để viết.",
     "Click a line to change it, drag to move it, or click an empty place to write.",
   ],
-  hintTyping: [
-    "Enter: xong · Shift+Enter: xuống dòng · Esc: bỏ",
-    "Enter: done · Shift+Enter: new line · Esc: give up",
+  hintTyping: ["Enter: xuống dòng · Esc: xong", "Enter: new line · Esc: done"],
+  hintLine: [
+    "Enter hoặc Esc: xong · Shift+Enter: xuống dòng",
+    "Enter or Esc: done · Shift+Enter: new line",
+  ],
+  hintRefused: [
+    "Chưa ghi được chữ này: hãy sửa lại, hoặc bấm Esc để bỏ.",
+    "This text cannot be written: change it, or press Esc to give it up.",
   ],
   hintPicture: [
     "Bấm vào một ảnh để chọn, kéo để dời.",

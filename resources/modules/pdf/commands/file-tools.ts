@@ -21,7 +21,7 @@ import {
   worded,
 } from "../../common/index.ts";
 import { canEdit, isDirty, state } from "../editor.ts";
-import { finishTyping } from "../edits/text.ts";
+import { finishTyping } from "../edits/typing.ts";
 import { outcomeOf, rewriting } from "../file.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";

@@ -11,7 +11,7 @@ import {
 } from "../../common/index.ts";
 import { canEdit, change, hasThumbnails, redo, set, state, typedAnew, undo } from "../editor.ts";
 import { deletePage, movePage, showPage, turnPage } from "../edits/pages.ts";
-import { finishTyping } from "../edits/text.ts";
+import { finishTyping } from "../edits/typing.ts";
 import { texts } from "../texts.ts";
 import { selectAllText } from "../view/copying.ts";
 import { zoomIn, zoomOut } from "../view/pages.tsx";

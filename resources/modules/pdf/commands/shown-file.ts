@@ -1,7 +1,7 @@
 import { state } from "../editor.ts";
 import { requestOf } from "../edits/request.ts";
-import { finishTyping, textInTurn } from "../edits/text.ts";
 import { allTried } from "../edits/trials.ts";
+import { finishTyping, textInTurn } from "../edits/typing.ts";
 import { outcomeOf, readerOf } from "../file.ts";
 import type { Reader } from "../reader/index.ts";
 import { tavri } from "../tavri.ts";

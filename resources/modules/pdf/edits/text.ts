@@ -2,15 +2,10 @@
 
 import type { PdfPoint, PdfTextEdit, PdfTextInsert } from "../../../../bridge/records/pdf.ts";
 import { errorOf, Failure } from "../../../../main/common/failures.ts";
-import { takingTurns } from "../../../../main/common/turns.ts";
-import { boundsOf } from "../../../../main/pdf/geometry.ts";
-import { failed, notices } from "../../common/index.ts";
-import { editOf, put, set, state, typedAnew } from "../editor.ts";
-import { type Baseline, quadOf, rectOf, type TextLine } from "../reader/lines.ts";
-import { boxInPixels } from "../reader/page.ts";
+import { state } from "../editor.ts";
+import { rectOf, type TextLine } from "../reader/lines.ts";
 import { tavri } from "../tavri.ts";
-import { texts } from "../texts.ts";
-import { cssFont, type Text, widthOf } from "./items.ts";
+import type { Text } from "./items.ts";
 
 /** A line of the file as an item that has not been changed yet. */
 export function textOfLine(line: TextLine, pageIndex: number, index: number): Text {
@@ -83,54 +78,4 @@ export async function checked(item: Text): Promise<Text> {
   if (!check || check.reason !== null) throw errorOf({ ...check, error: check?.reason ?? "" });
   const color = check.baseColor ?? old.color;
   return { ...item, color: edit.newColor ?? color, old: { ...old, color } };
-}
-
-/** Opening a text and saving wait for each other: what is typed meanwhile would be gone with the text it belongs to. */
-export const textInTurn = takingTurns();
-
-const inTurn = takingTurns();
-
-/** Takes what is being typed among the edits. False when it cannot be: it is told why, and the text stays open. */
-export const finishTyping = () =>
-  inTurn(async () => {
-    const { typing } = state;
-    if (!typing) return true;
-    const item = await keep(typing);
-    if (item) set({ typing: undefined, selected: item.text ? item : undefined });
-    return item !== undefined;
-  });
-
-/** The same for what has been typed until now, while the user types on. */
-export const keepTyped = () =>
-  inTurn(async () => !state.typing || (await keep(state.typing)) !== undefined);
-
-/** In points: letters are measured in a font like that of the file. */
-const TOLERANCE = 2;
-
-/** Whether words that have been typed lie beyond the page, where nobody sees them. */
-async function runsOver(item: Text): Promise<boolean> {
-  const view = (await state.reader?.page(item.pageIndex))?.view();
-  if (!view || !item.text) return false;
-  const { old } = item;
-  const stretch = old ? old.width / widthOf(old.text, cssFont({ ...item, size: old.size })) : 1;
-  const width = Math.max(...item.text.split("\n").map(line => widthOf(line, cssFont(item))));
-  const beyond = (line: Baseline, length: number) => {
-    const [left, top, right, bottom] = boxInPixels(view, boundsOf(quadOf(line, 0, length)));
-    return Math.max(-left, -top, right - view.width, bottom - view.height);
-  };
-  return beyond(item, stretch * width) > Math.max(TOLERANCE, old ? beyond(old, old.width) : 0);
-}
-
-async function keep(typing: Text): Promise<Text | undefined> {
-  const typed = typedAnew();
-  if (!typed) return editOf(typing) ?? typing;
-  try {
-    const item = { ...(await checked(typed)), isDeleted: !typed.text };
-    put(item);
-    if (await runsOver(item)) notices.note(texts.runsOver);
-    return item;
-  } catch (error) {
-    notices.problem(failed(texts.textNotChanged, error));
-    return undefined;
-  }
 }

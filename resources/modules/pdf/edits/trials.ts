@@ -8,11 +8,16 @@ import { type Edits, set, state, subscribe } from "../editor.ts";
 import type { Reader } from "../reader/index.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { type Item, rewritesPage, type Text } from "./items.ts";
+import { type Item, isAsInFile, rewritesPage, type Text } from "./items.ts";
 import { requestOf } from "./request.ts";
 
 /** What the host could save, by page. */
 const passed = new WeakMap<Reader, Map<number, readonly Item[]>>();
+const passedOn = (reader: Reader) => {
+  const known = passed.get(reader) ?? new Map<number, readonly Item[]>();
+  passed.set(reader, known);
+  return known;
+};
 let trying: Promise<boolean> | undefined;
 
 subscribe(() => {
@@ -27,14 +32,15 @@ export function allTried(): Promise<boolean> {
   return trying;
 }
 
-/** Finds out, while the user begins to type, whether a line of the file can be changed at all. */
-export async function tryLine(line: Text): Promise<void> {
-  const { reader, edits } = state;
-  if (!reader || !line.old || edits.items.some(({ id }) => id === line.id)) return;
-  const obstacle = await obstacleTo(reader, [...changedOn(line.pageIndex), line]);
-  if (!obstacle || state.typing?.id !== line.id) return;
-  set({ typing: undefined });
-  tell(line.pageIndex, obstacle);
+/** Why a save could not hold this text beside the other changes of its page; null when it can. */
+export async function obstacleToText(text: Text): Promise<PdfObstacle | null> {
+  const { reader } = state;
+  if (!reader || !rewritesPage(text)) return null;
+  const others = changedOn(text.pageIndex).filter(({ id }) => id !== text.id);
+  const items = [...others, text];
+  const obstacle = await obstacleTo(reader, items);
+  if (!obstacle && !isAsInFile(text)) passedOn(reader).set(text.pageIndex, items);
+  return obstacle;
 }
 
 const changedOn = (pageIndex: number) =>
@@ -43,8 +49,7 @@ const changedOn = (pageIndex: number) =>
 function untried() {
   const { reader, edits, isBusy } = state;
   if (!reader || isBusy) return undefined;
-  const known = passed.get(reader) ?? new Map<number, readonly Item[]>();
-  passed.set(reader, known);
+  const known = passedOn(reader);
   const item = edits.items.find(
     one => rewritesPage(one) && !known.get(one.pageIndex)?.includes(one),
   );
@@ -60,7 +65,7 @@ async function tryAll(): Promise<boolean> {
     if (!obstacle) known.set(pageIndex, items);
     else if (state.reader === reader) {
       takeBack(items, known.get(pageIndex) ?? []);
-      tell(pageIndex, obstacle);
+      tellTakenBack(pageIndex, obstacle);
       isWhole = false;
     }
   }
@@ -106,7 +111,7 @@ function isStep(edits: Edits, index: number, all: readonly Edits[]): boolean {
   );
 }
 
-function tell(pageIndex: number, obstacle: PdfObstacle): void {
+export function tellTakenBack(pageIndex: number, obstacle: PdfObstacle): void {
   const page = state.edits.order.indexOf(pageIndex) + 1;
   notices.problem(filled(texts.takenBack, page, reasonOf(obstacle)));
 }

@@ -1,37 +1,39 @@
 import type { PdfPoint } from "../../../../bridge/records/pdf.ts";
 import { earlyField } from "../../../../ui/early-field.ts";
+import type { Text } from "../edits/items.ts";
 
 /** What has been typed between a press on a page and the opening of the text that was meant. */
 export interface EarlyKeys {
   /** Puts it into that text as soon as this is known: Backspace and the arrows need the letters around it. */
-  goInto(text: string, caret: number): void;
-  /**
-   * Gives the keyboard to the pages. `end` is the key that ended the typing, if one has. There is no caret when the user
-   * has gone elsewhere.
-   */
-  release(): {
-    readonly text: string;
-    readonly caret: number | undefined;
-    readonly end: string | undefined;
-  };
+  goInto(text: Text, caret: number): void;
+  /** Gives the keyboard to the pages. There is no caret when the user has ended the typing, or gone elsewhere. */
+  release(): { readonly text: string; readonly caret: number | undefined };
 }
 
 export function catchKeys(layers: HTMLElement, [left, top]: PdfPoint): EarlyKeys {
   const field = earlyField(layers);
   // The browser scrolls to where something is typed.
   Object.assign(field.style, { left: `${left}px`, top: `${top}px` });
-  let end: string | undefined;
+  let known: Text | undefined;
+  /** What stood there at the first Enter, which may turn out to have ended the typing. */
+  let untilEnter: string | undefined;
   const leave = () => {
     if (document.activeElement === field) focusPages(layers);
   };
   field.onkeydown = event => {
-    if (!endsTyping(event)) return;
+    if (!known && isEnter(event)) untilEnter ??= field.value;
+    if (!endsTyping(event, known)) return;
     event.preventDefault();
-    end = event.key;
     leave();
   };
   return {
-    goInto(text, caret) {
+    goInto(item, caret) {
+      known = item;
+      const { text, old } = item;
+      if (old && untilEnter !== undefined) {
+        field.value = untilEnter;
+        leave();
+      }
       const isActive = document.activeElement === field;
       // Else a word that is being composed would be dropped.
       field.blur();
@@ -44,18 +46,17 @@ export function catchKeys(layers: HTMLElement, [left, top]: PdfPoint): EarlyKeys
       const caret = document.activeElement === field ? field.selectionStart : undefined;
       leave();
       field.remove();
-      return { text: field.value, caret, end };
+      return { text: field.value, caret };
     },
   };
 }
 
-/** Enter ends, Shift+Enter begins a line, Escape gives up. */
-export function endsTyping({
-  key,
-  shiftKey,
-  isComposing,
-}: Pick<KeyboardEvent, "key" | "shiftKey" | "isComposing">): boolean {
-  return !isComposing && (key === "Escape" || (key === "Enter" && !shiftKey));
+const isEnter = ({ key, shiftKey, isComposing }: KeyboardEvent) =>
+  key === "Enter" && !shiftKey && !isComposing;
+
+/** Escape does, and Enter in a line of the file. In a new text Enter begins a line. */
+export function endsTyping(event: KeyboardEvent, text: Text | undefined): boolean {
+  return (event.key === "Escape" && !event.isComposing) || (!!text?.old && isEnter(event));
 }
 
 export function focusPages(within: HTMLElement): void {

@@ -28,8 +28,8 @@ import {
   type Text,
 } from "../edits/items.ts";
 import { markSelection } from "../edits/marks.ts";
-import { checked, finishTyping, textInTurn, textOfLine } from "../edits/text.ts";
-import { tryLine } from "../edits/trials.ts";
+import { checked, textOfLine } from "../edits/text.ts";
+import { finishTyping, refuse, textInTurn, tryOpened } from "../edits/typing.ts";
 import { rectOf } from "../reader/lines.ts";
 import { boxInPixels, type ReaderPage, type View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
@@ -215,17 +215,16 @@ async function type(gesture: Gesture): Promise<void> {
 async function typeInto(gesture: Gesture, keys: EarlyKeys): Promise<void> {
   const find = async (except?: Text) => {
     const text = await textAt(gesture, except);
-    if (text) keys.goInto(text.text, offsetAt(text, gesture.from));
+    if (text) keys.goInto(text, offsetAt(text, gesture.from));
     return text;
   };
   const { typing } = state;
   const isFinished = finishTyping();
   const other = await find(typing);
-  if (!(await isFinished))
-    return document.querySelector<HTMLElement>(".typing")?.focus({ preventScroll: true });
+  if (!(await isFinished)) return typeOn();
   const found = other ?? (await find());
   if (found) await correct(gesture, found, keys);
-  else if (!(await gesture.follow())) open(newText(gesture), keys);
+  else if (!(await gesture.follow())) void open(newText(gesture), keys.release());
 }
 
 async function textAt({ page, from }: Gesture, except?: Text): Promise<Text | undefined> {
@@ -246,10 +245,12 @@ async function correct(gesture: Gesture, text: Text, keys: EarlyKeys): Promise<v
     return;
   try {
     const known = await checked(item);
-    open(known, keys);
-    void tryLine(known);
+    void open(known, keys.release());
+    void tryOpened(known);
   } catch (error) {
-    notices.problem(failed(texts.textNotChanged, error));
+    const typed = keys.release();
+    if (typed.text !== item.text) await open(item, typed);
+    refuse(state.typing, error);
   }
 }
 
@@ -260,12 +261,14 @@ function newText({ page, view, from }: Gesture): Text {
   return { is: "text", id: newId(), text: "", ...place, ...state.textStyle };
 }
 
-function open(item: Text, keys: EarlyKeys): void {
-  const { text, caret, end } = keys.release();
-  if (end === "Escape") return;
+/** With what has been typed for it already. */
+async function open(item: Text, { text, caret }: ReturnType<EarlyKeys["release"]>): Promise<void> {
   set({ typing: { ...item, text }, caret, selected: undefined });
-  if (caret === undefined) void finishTyping();
+  if (caret !== undefined || (await finishTyping())) return;
+  if (document.activeElement?.matches(".pages")) typeOn();
 }
+
+const typeOn = () => document.querySelector<HTMLElement>(".typing")?.focus({ preventScroll: true });
 
 /** The colour beside a text, with which it is covered until the save. */
 function paperAt({ element, view }: Gesture, [x0, , , y1]: PdfRect): string {

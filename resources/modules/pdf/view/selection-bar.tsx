@@ -2,6 +2,7 @@ import { useCallback } from "react";
 import { Button } from "../../../../ui/index.ts";
 import { type Command, startCommand } from "../../common/index.ts";
 import { type Tool, useEditor } from "../editor.ts";
+import type { Text } from "../edits/items.ts";
 import { repliesTo } from "../edits/marks.ts";
 import { texts } from "../texts.ts";
 import { useLoaded } from "./in-sight.ts";
@@ -15,16 +16,21 @@ const hints: Partial<Record<Tool, string>> = {
   strikeout: texts.hintMark,
 };
 
+function hintFor({ old }: Text, isRefused: boolean): string {
+  if (isRefused) return texts.hintRefused;
+  return old ? texts.hintLine : texts.hintTyping;
+}
+
 /** Below the pages: what can be done with the selected thing and what a note says, or how the tool in hand is used. */
 export function SelectionBar({ commands }: { commands: readonly Command[] }) {
-  const { selected, tool, edits, typing } = useEditor(state => state);
+  const { selected, tool, edits, typing, refused } = useEditor(state => state);
   const listReplies = useCallback(
     async () => (selected && edits ? repliesTo(selected) : []),
     [selected, edits],
   );
   const replies = useLoaded(listReplies) ?? [];
   if (!selected) {
-    const hint = typing ? texts.hintTyping : hints[tool];
+    const hint = typing ? hintFor(typing, typing === refused) : hints[tool];
     return hint && <p className="selection-bar hint">{hint}</p>;
   }
   const said = "contents" in selected && selected.contents ? [selected, ...replies] : replies;

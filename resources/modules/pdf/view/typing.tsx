@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
-import { set, state } from "../editor.ts";
+import { set, state, useEditor } from "../editor.ts";
 import { cssFont, hexOf, type Text } from "../edits/items.ts";
-import { finishTyping } from "../edits/text.ts";
+import { finishTyping } from "../edits/typing.ts";
 import { pointOn } from "../reader/lines.ts";
 import type { View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
@@ -24,9 +24,9 @@ export function Typing({ item, view }: { item: Text; view: View }) {
   const [left, top] = view.toPixels(pointOn(item, 0, 0.94 * item.size));
 
   const press = (event: KeyboardEvent) => {
-    if (!endsTyping(event.nativeEvent)) return;
+    if (!endsTyping(event.nativeEvent, item)) return;
     event.preventDefault();
-    if (event.key === "Escape") set({ typing: undefined });
+    if (event.key === "Escape" && item === state.refused) set({ typing: undefined });
     else void finishTyping();
   };
   return (
@@ -35,6 +35,7 @@ export function Typing({ item, view }: { item: Text; view: View }) {
       className="typing"
       aria-label={texts.typing}
       value={item.text}
+      readOnly={useEditor(state => state.isEnding)}
       wrap="off"
       spellCheck={false}
       style={{
