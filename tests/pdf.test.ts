@@ -5,7 +5,7 @@ import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { readZip } from "../main/common/archive/zip.ts";
-import { loadPdf, PDFString, pagesOf, textAt } from "../main/common/pdf/index.ts";
+import { loadPdf, PDFName, PDFString, pagesOf, textAt } from "../main/common/pdf/index.ts";
 import { decodePicture } from "../main/pdf/engine/pixels.ts";
 import { listPageImages } from "../main/pdf/images/find.ts";
 import { readStaticFormFills } from "../main/pdf/objects/static-fills.ts";
@@ -464,6 +464,27 @@ test("what is typed on a page stays there, however its user ends it, and words w
   await keyboard.press("Escape");
   await typing.waitFor({ state: "detached" });
   await showsSaved(page);
+});
+
+test("whoever changes a form that calculates is told once that its totals stay as they are", async () => {
+  const sums = await pdfOf([""], ([first], document) => {
+    const form = document.getForm();
+    const [one, total] = ["one", "total"].map((name, place) => {
+      const field = form.createTextField(name);
+      field.addToPage(first, { x: 50, y: 400 - 40 * place, width: 100 });
+      return field;
+    });
+    total?.enableReadOnly();
+    form.acroForm.dict.set(PDFName.of("CO"), document.context.obj([total?.ref]));
+    one?.setText("200");
+  });
+  await open("Tổng.pdf", sums);
+  const told = page.getByText("không tính");
+  await page.getByLabel("one").fill("900");
+  await told.waitFor();
+  await button(page, "Đóng").click();
+  await page.getByLabel("one").fill("90");
+  expect(await told.count()).toBe(0);
 });
 
 test("a save writes what is typed until then, and leaves the text open with its caret", async () => {

@@ -79,6 +79,10 @@ export const texts = textsOf({
   check: ["Dấu tích", "Tick"],
   cross: ["Dấu chéo", "Cross"],
   signature: ["Chữ ký", "Signature"],
+  notCalculated: [
+    "Biểu mẫu này có ô tự tính. Tavri không tính các ô đó: chúng giữ số cũ, cả trong tệp đã lưu.",
+    "This form has fields that calculate themselves. Tavri does not calculate them: they keep their old values, also in the saved file.",
+  ],
   signHere: ["Ký vào đây", "Sign here"],
   savedSignature: ["Chữ ký đã lưu {n}", "Saved signature {n}"],
   removeSignature: ["Xoá chữ ký này", "Delete this signature"],

@@ -35,6 +35,8 @@ export interface Reader {
   readonly isProtected: boolean;
   /** It may bear a digital signature, which no rewritten file keeps. */
   readonly isSigned: boolean;
+  /** Whether some fields of its form are to be calculated from others. */
+  hasCalculations(): Promise<boolean>;
   page(index: number): Promise<ReaderPage>;
   /** The index of the page that a link leads to. */
   pageAt(dest: Link["dest"]): Promise<number | undefined>;
@@ -123,6 +125,7 @@ async function readerOf(
     },
     isProtected: Boolean(info.EncryptFilterName),
     isSigned: info.IsSignaturesPresent === true,
+    hasCalculations: async () => (await document.getCalculationOrderIds()) !== null,
     page,
     pageAt: dest => pageAt(document, dest).catch(() => undefined),
   };

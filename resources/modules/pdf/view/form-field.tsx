@@ -1,6 +1,7 @@
 import type { MouseEvent, SelectHTMLAttributes } from "react";
 import type { PdfFormValue } from "../../../../bridge/records/pdf.ts";
-import { canFill, fillField, useEditor } from "../editor.ts";
+import { notices } from "../../common/index.ts";
+import { canFill, fillField, state, useEditor } from "../editor.ts";
 import type { Item } from "../edits/items.ts";
 import { signIn } from "../edits/signatures.ts";
 import type { Widget } from "../reader/annotations.ts";
@@ -46,8 +47,10 @@ export function FormField(props: FormFieldProps) {
     "data-drawn": !isTyped && (showsInPage || isFilled) ? "" : undefined,
     "data-empty": value || isOn ? undefined : "",
   };
-  const fill = (value: string, more?: Partial<PdfFormValue>, step?: string) =>
+  const fill = (value: string, more?: Partial<PdfFormValue>, step?: string) => {
     fillField({ kind, name, value, ...more }, step);
+    void tellOfCalculations();
+  };
 
   if (kind === "signature") {
     if (items.some(item => "formFieldName" in item && item.formFieldName === name)) return null;
@@ -100,6 +103,15 @@ export function FormField(props: FormFieldProps) {
       onBlur={() => onTyping(undefined)}
     />
   );
+}
+
+let isToldOfCalculations = false;
+
+/** Once, as soon as a total may no longer be true. */
+async function tellOfCalculations(): Promise<void> {
+  if (isToldOfCalculations) return;
+  isToldOfCalculations = true;
+  if (await state.reader?.hasCalculations()) notices.note(texts.notCalculated);
 }
 
 interface ChoicesProps {
