@@ -80,6 +80,7 @@ test("the averages follow a typed mark, its undo, and a pupil who is put in betw
   await press("Control+z");
   await shows("B4", "6");
   await goTo("B3");
+  await press("Shift+Space");
   await choose(page, "Hàng và cột", "Chèn hàng phía trên");
   await shows("B5", "6");
   await type("B3", "9");

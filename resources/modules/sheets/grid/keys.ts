@@ -72,13 +72,21 @@ function whileMoving(session: Session, press: Press, ctrl: boolean): boolean {
   else if (session.visualId && /^(F2|Backspace)$/.test(key)) return false;
   else if (key === "F2" && !shiftKey) editActiveCell(session);
   else if (key === "Backspace") session.setDraft({ text: "", isFresh: true });
-  else if (key === " " && ctrl)
-    session.select({ ...active, row: 0 }, { ...reach, row: lastRow }, { reveal: false });
+  else if (key === " " && (ctrl || shiftKey)) selectWhole(session, ctrl, shiftKey);
   else if (key === "Escape" && (markedRange(session) || selectedVisual(session))) {
     forgetMark();
     session.selectVisual(undefined);
   } else return false;
   return true;
+}
+
+/** The columns of the selection from end to end, its rows, or all cells. */
+function selectWhole(session: Session, columns: boolean, rows: boolean): void {
+  const { active, reach } = session.selection;
+  const [first, last] = [{ ...active }, { ...reach }];
+  if (columns) [first.row, last.row] = [0, lastRow];
+  if (rows) [first.column, last.column] = [0, lastColumn];
+  session.select(first, last, { reveal: false });
 }
 
 function targetOf(
