@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { workbookAgent } from "./agent.ts";
 import { Session } from "./session.ts";
-import { valueAt } from "./workbook/cells.ts";
+import { cellAt, valueAt } from "./workbook/cells.ts";
 import { changeLines, mergeCells } from "./workbook/lines.ts";
 import { type Sheet, withLayout } from "./workbook/model.ts";
 import { at, openBook, range } from "./workbook/testing.ts";
@@ -35,12 +35,14 @@ async function asked() {
 }
 
 test("a number that comes as a text counts as one; a code stays as it is", async () => {
-  const { write, values } = await asked();
+  const { session, write, values } = await asked();
   await write("C1", "8.5", "8,5", "0912", "10E1");
   expect(values(0, "C1", "D1", "E1", "F1")).toEqual([8.5, 8.5, "0912", "10E1"]);
   await write("C1", "01");
   expect(values(0, "C1")).toEqual(["01"]);
   await expect(write("C1", "7.125")).rejects.toThrow("two ways");
+  await write("C1", "=B1*1.125");
+  expect(cellAt(session.sheet, at("C1"))?.formula).toBe("B1*1.125");
 });
 
 test("a range without a sheet means the one that she had before her when she asked", async () => {

@@ -202,7 +202,7 @@ function writtenCell(
   value: z.infer<typeof Value>,
 ): Cell | undefined {
   if (typeof value !== "string") return undefined;
-  if (/^(=|\d{4}-\d\d-\d\d$)/.test(value)) return typedCell(book, sheet, place, value);
+  if (/^(=|\d{4}-\d\d-\d\d$)/.test(value)) return typedCell(book, sheet, place, value, ".");
   const isNumber = !/^0\d+$/.test(value) && typedNumber(value.replace(/%$/, "")) !== undefined;
   const cell = isNumber ? typedCell(book, sheet, place, value) : undefined;
   if (typeof cell?.value !== "number") return undefined;

@@ -1,4 +1,5 @@
 import { parse, parseStructRef, stringifyStructRef, tokenize, tokenTypes } from "@borgar/fx/xlsx";
+import type { DecimalMarks } from "../../../../main/common/typed-numbers.ts";
 import {
   nameCharacter,
   quotedName,
@@ -28,12 +29,22 @@ export function mapCode(formula: string, change: (code: string) => string): stri
     .join("");
 }
 
+/** Texts and names, and each number whose points would part thousands in a cell. */
+const grouped =
+  /"[^"]*"|'(?:[^']|'')*'|\[[^\]]*\]|(?<![\p{L}\p{N}_.$])([1-9]\d{0,2}(?:\.\d{3})+)(?![\p{L}\p{N}_.]| ?%)/gu;
+
+const mapGrouped = (formula: string, change: (number: string) => string) =>
+  formula.replace(grouped, (piece, number) => (number ? change(number) : piece));
+
 /**
  * A typed formula as files write it: in capitals, with decimal points, commas between arguments and all its brackets
- * closed. Refuses one that Excel could not read.
+ * closed. Refuses one that Excel could not read. Its points part thousands as in cells, unless `marks` has them.
  */
-export function formulaFromInput(book: Book, input: string): string {
-  const typed = withEvenArrays(input.slice(1).trim());
+export function formulaFromInput(book: Book, input: string, marks: DecimalMarks = ","): string {
+  const plain = marks.includes(".")
+    ? input
+    : mapGrouped(input, number => number.replaceAll(".", ""));
+  const typed = withEvenArrays(plain.slice(1).trim());
   const read = (commasAreDecimal: boolean) => {
     const formula = withSheetsAsNamed(book, inCapitals(withSeparators(typed, commasAreDecimal)));
     if (formula.length > MOST_IN_FORMULA) throw refusal("tooLong");
@@ -86,7 +97,7 @@ export function formulaAsTyped(book: Book, stored: string): string {
   } catch {
     // Files hold formulas that nobody could type.
   }
-  return `=${plain}`;
+  return `=${mapGrouped(plain, number => `${number}0`)}`;
 }
 
 /**

@@ -46,7 +46,7 @@ export function parseInput(
   if (input === "") return { value: null };
   if (input.startsWith("'")) return { value: input.slice(1) };
   if (isTextFormat(numberFormat)) return { value: input };
-  if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
+  if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input, marks) };
   const text = input.trim().replace(amountByHand, "$1 ₫");
   const isAmount = inThousands.test(text) && !isGeneral({ numberFormat });
   // There a number is read as if "%" stood behind it.

@@ -90,6 +90,10 @@ test.each([
   ["=ROUND(SUM(B2:B3)/3,1)", { formula: "ROUND(SUM(B2:B3)/3,1)" }],
   ["=SUM(B2*0,5)", { formula: "SUM(B2*0.5)" }],
   ["=SUM(B2*2.5)", { formula: "SUM(B2*2.5)" }],
+  ["=SUM(B2*1.1250)", { formula: "SUM(B2*1.1250)" }],
+  ["=2,5*45.000+1.250.000,5", { formula: "2.5*45000+1250000.5" }],
+  ['=B2*0.125+12.500%&"45.000"', { formula: 'B2*0.125+12.500%&"45.000"' }],
+  ["=LOOKUP(B2;{0;500.000};{1;2})", { formula: "LOOKUP(B2,{0;500000},{1;2})" }],
   ["=IF(AND(B2>=6,5,B2<8,5),1,0)", { formula: "IF(AND(B2>=6.5,B2<8.5),1,0)" }],
   ["=LOOKUP(B2;{0;5;6,5};{1;2;3})", { formula: "LOOKUP(B2,{0;5;6.5},{1;2;3})" }],
   ["=LET(f;LAMBDA(x;x*1,5);f(B2))", { formula: "LET(f,LAMBDA(x,x*1.5),F(B2))" }],
@@ -143,6 +147,7 @@ test("a formula is shown as she would type it", () => {
   const shown = (formula: string) => inputOf(book, { value: 0, formula }, {});
   expect(shown('IF(B2>=6.5,"a,b",ROUND(B2/3,1))')).toBe('=IF(B2>=6,5;"a,b";ROUND(B2/3;1))');
   expect(shown("SUM(B2*2.5)")).toBe("=SUM(B2*2.5)");
+  expect(shown("SUM(B2*1.125)")).toBe("=SUM(B2*1.1250)");
 });
 
 test("a sheet named like a class needs no quotes, and is saved with them", async () => {
