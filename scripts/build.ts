@@ -32,7 +32,9 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
   const mode = env.NODE_ENV;
   // A test runner has one of its own, with which React takes twice as long, and the next start finds these pages.
   env.NODE_ENV = "production";
-  for (const { name, root } of due) {
+  for (const [index, { name, root }] of due.entries()) {
+    const place = due.length > 1 ? ` (${index + 1} of ${due.length})` : "";
+    console.log(`Building the page ${name}${place}…`);
     await build({
       configFile: false,
       root: join(top, root),
@@ -51,6 +53,8 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
         chunkSizeWarningLimit: 2000,
         cssTarget: `chrome${oldestChrome}`,
         rolldownOptions: {
+          // On a busy computer it would tell at every build how long that took.
+          checks: { bundlerTimings: false },
           onLog(level, log, pass) {
             // The module would be empty in the page, and fail only when something calls it.
             if (/externalized for browser/.test(log.message))

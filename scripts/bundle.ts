@@ -57,6 +57,7 @@ export function bundled(source: string): string {
 
 export async function bundleProcess({ stale = false } = {}): Promise<void> {
   if (stale && isFresh(join(folder, nameOf("main/start.ts")), sources)) return;
+  console.log("Building the application…");
   const { build } = await import("vite");
   await build({
     configFile: false,
@@ -75,7 +76,7 @@ export async function bundleProcess({ stale = false } = {}): Promise<void> {
       rolldownOptions: {
         input: entries.map(entry => join(top, entry)),
         // What loads late for the sake of one caller may be there already for another.
-        checks: { ineffectiveDynamicImport: false },
+        checks: { ineffectiveDynamicImport: false, bundlerTimings: false },
         output: {
           entryFileNames: chunk => nameOf(sourceOf(chunk.facadeModuleId ?? "") ?? chunk.name),
           chunkFileNames: "[name]-[hash].js",

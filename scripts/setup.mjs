@@ -17,7 +17,7 @@ const node = join(
 );
 const quietly = ["--no-audit", "--no-fund", "--loglevel=error"];
 if (!packagesAreThere()) {
-  console.log("Installing packages…");
+  console.log("Installing packages, which takes about a minute…");
   npm(process.execPath, "ci");
 }
 
@@ -78,6 +78,7 @@ if (unmet.length) {
 // A set-up that was broken off before this goes on here the next time.
 const complete = join("node_modules", ".complete");
 if (!existsSync(complete)) {
+  console.log("Completing the packages…");
   npm(node, "install", "--no-save");
   writeFileSync(complete, "");
 }

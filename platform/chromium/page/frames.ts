@@ -36,8 +36,10 @@ export const frames = {
     all.set(id, frame);
     if (look.background) frames.paintFrame(id, look.background);
     document.body.append(frame);
-    if (look.fills) giveKeyboard(frame);
-    else frame.ariaBusy = "true";
+    if (look.fills) {
+      frame.addEventListener("load", () => frame.classList.add("page-loaded"), { once: true });
+      giveKeyboard(frame);
+    } else frame.ariaBusy = "true";
     return frame;
   },
   removeFrame(id: number): void {
