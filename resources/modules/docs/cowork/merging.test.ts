@@ -110,6 +110,13 @@ test.each([
     "1|Lê|Chi|7/2|Lê|An|8/3|Vũ|Em|",
     "1|Lê|An|8/2|Lê|Chi|7/3|Vũ|Em|",
   ],
+  [
+    "a mark for a pupil whose place another one gets",
+    "1|An|8A|/2|Bình|8A|",
+    "1|An|8A|/2|Chi|8A|",
+    "1|An|8A|7/2|Bình|8A|9",
+    "1|An|8A|7/2|Chi|8A|/2|Bình|8A|9",
+  ],
   ["all is deleted by turns", "a/b", "a", "b", ""],
 ])("two who were apart: %s", (_, before, shared, own, expected) => {
   const result = merged(docOf(before), docOf(shared), docOf(own));

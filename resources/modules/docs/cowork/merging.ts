@@ -7,6 +7,7 @@ import { Fragment, type Node } from "prosemirror-model";
 import { FILLER, nodes, schema } from "../model/schema.ts";
 import {
   areSimilar,
+  isAnotherEntry,
   isBlank,
   lookOf,
   originsIn,
@@ -135,7 +136,10 @@ function mergedBlocks(
 /** A block that both texts still have: as one of them has it, both together, or both versions. */
 function versionsOf(before: Node, shared: Node, own: Node, doubled: Set<Node>): Node[] {
   if (lookOf(shared) === lookOf(own)) return [shared];
-  if (haveLikeParts(before, shared, own)) return withParts(before, shared, own, doubled);
+  // Marks that were meant for the one before would stand with the other.
+  const isOneEntry = ![shared, own].some(row => isAnotherEntry(before, row));
+  if (isOneEntry && haveLikeParts(before, shared, own))
+    return withParts(before, shared, own, doubled);
   const [isTheirs, isHers] = [shared, own].map(block => !sayTheSame(block, before));
   if (isTheirs && isHers && !sayTheSame(shared, own)) {
     const [longer, shorter] = saysAllOf(own, shared) ? [own, shared] : [shared, own];

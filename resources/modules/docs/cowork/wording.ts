@@ -102,6 +102,14 @@ function areOneEntry(one: Node, other: Node): boolean {
   return areAlike.length > 0 && areAlike.every(Boolean);
 }
 
+/** Whether another one has taken a row's place in a list: then its first words are others. */
+export function isAnotherEntry(before: Node, after: Node): boolean {
+  if (before.type !== nodes.row) return false;
+  const place = before.children.findIndex(hasLetters);
+  const [name, next] = [before, after].map(row => row.maybeChild(place));
+  return Boolean(name && next && hasLetters(next) && !areSimilar(name, next));
+}
+
 export interface Origin {
   /** In the earlier list. */
   readonly place: number;
