@@ -160,6 +160,26 @@ test("who looks into a menu or the settings and chooses nothing goes on typing w
   await save(page);
 });
 
+test.each([
+  ["Tệp Word", () => app.page],
+  ["Mở từ máy", () => app.window],
+])("who begins %s and leaves its form goes on typing where she was", async (choice, over) => {
+  const page = await openNew(app, { kind: "markdown" } as Kind, "Dở");
+  const note = page.locator(places.markdown.at);
+  await question().fill("");
+  for (const [owner, place] of [[page, note] as const, [app.page, question()] as const]) {
+    await place.click();
+    await app.page.getByTitle("Tạo mới").click();
+    await app.page.getByRole("menu").getByText(choice).click();
+    await over().getByRole("dialog").waitFor();
+    await app.window.keyboard.press("Escape", byHand);
+    await expect.poll(() => owner.evaluate("document.hasFocus()")).toBe(true);
+    await app.window.keyboard.type("a");
+    await expect.poll(() => place.inputValue()).toBe("a");
+  }
+  await save(page);
+});
+
 /** Beside every button, and in texts that only tell something. */
 const idle = { docs: [".desk", ".desk-foot"], sheets: [".sheet-tabs"], slides: [], markdown: [] };
 

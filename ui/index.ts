@@ -7,7 +7,7 @@ export { Badge, Empty, Meter, Notice, Spinner, type Tone } from "./feedback.tsx"
 export { Labelled, SearchField, TextField } from "./field.tsx";
 export { Icon } from "./icon.tsx";
 export { type IconName, icons } from "./icons.ts";
-export { Menu, MenuButton, MenuItem, type Point } from "./menu.tsx";
+export { afterMenu, Menu, MenuButton, MenuItem, type Point } from "./menu.tsx";
 export { Cell, RowList } from "./row-list.tsx";
 export { Table } from "./table.tsx";
 export { Tabs } from "./tabs.tsx";

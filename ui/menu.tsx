@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { flushSync } from "react-dom";
 import { classNames } from "./class-names.ts";
 import { Icon } from "./icon.tsx";
 import type { IconName } from "./icons.ts";
@@ -148,6 +149,14 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
       {children}
     </div>
   );
+}
+
+/** Does what was chosen in a menu once that has closed and given the keyboard back, and before the next key comes. */
+export function afterMenu(begin: () => unknown): void {
+  queueMicrotask(() => {
+    flushSync(() => {});
+    begin();
+  });
 }
 
 export interface MenuButtonProps extends Omit<ComponentProps<"button">, "children"> {

@@ -1,6 +1,6 @@
-import { useEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import type { DocumentKind } from "../../bridge/records/index.ts";
-import { Icon, MenuButton, MenuItem } from "../../ui/index.ts";
+import { afterMenu, Icon, MenuButton, MenuItem } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
 import { FileIcon, newFileKinds, oneAtATime } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
@@ -11,7 +11,16 @@ import { UploadDialog } from "./upload-dialog.tsx";
 /** Tells the rest of the page that the menu lies above it. */
 const openClass = "tm-menu-mo";
 
+/** Whether a document was typed in when the menu opened. */
+let wasInDocument = false;
+
+/** Whoever has chosen nothing in the end types on where she was. */
+function goBack() {
+  if (wasInDocument) window.blur();
+}
+
 function showMenu(open: boolean) {
+  if (open) wasInDocument = !document.hasFocus();
   document.body.classList.toggle(openClass, open);
   tavri()?.docTabs.anTaiLieu(open, "menu-tao-moi");
 }
@@ -24,7 +33,7 @@ export function NewMenu() {
   const { dispatch } = useAppStore();
   const [dialog, setDialog] = useState<DocumentKind | "upload">();
   const close = () => setDialog(undefined);
-
+  useLayoutEffect(() => (dialog ? goBack : undefined), [dialog]);
   useEffect(
     () => () => {
       if (document.body.classList.contains(openClass)) showMenu(false);
@@ -40,7 +49,7 @@ export function NewMenu() {
         face={<Icon name="plus" />}
         onOpenChange={showMenu}
       >
-        <MenuItem icon="folder" onClick={() => void pickDocuments()}>
+        <MenuItem icon="folder" onClick={() => afterMenu(() => pickDocuments().then(goBack))}>
           {t("tmMoTuMay")}
         </MenuItem>
         <MenuItem icon="upload" onClick={() => setDialog("upload")}>

@@ -1,7 +1,7 @@
-import { MenuButton, MenuItem } from "../../../../ui/index.ts";
+import { afterMenu, MenuButton, MenuItem } from "../../../../ui/index.ts";
 import type { CommandMenu, Entry } from "./command.ts";
 import { shownKeys } from "./keys.ts";
-import { afterMenu, startCommand } from "./running.ts";
+import { startCommand } from "./running.ts";
 
 /** A button for each menu, with its commands below it. */
 export function MenuBar({ menus }: { menus: readonly CommandMenu[] }) {

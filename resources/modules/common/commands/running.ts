@@ -45,14 +45,6 @@ export async function runCommand(command: Command, values: Values): Promise<void
   }
 }
 
-/** Does what was chosen in a menu once that has closed and given the keyboard back, and before the next key comes. */
-export function afterMenu(begin: () => unknown): void {
-  queueMicrotask(() => {
-    flushSync(() => {});
-    begin();
-  });
-}
-
 /** Runs a command that applies: with the given values, else after its form when it has one. Never fails. */
 export async function startCommand(command: Command, values?: Values): Promise<void> {
   if (command.when === false) return;

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from "react";
-import { Button, Icon, IconButton, MenuButton, MenuItem } from "../../../../ui/index.ts";
+import { afterMenu, Button, Icon, IconButton, MenuButton, MenuItem } from "../../../../ui/index.ts";
 import type { Command, Entry } from "./command.ts";
 import type { Field } from "./fields.ts";
 import { keysOf } from "./keys.ts";
-import { afterMenu, startCommand } from "./running.ts";
+import { startCommand } from "./running.ts";
 
 /** The everyday commands, always in sight. */
 export function Toolbar({ entries }: { entries: readonly Entry[] }) {
