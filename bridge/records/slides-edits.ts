@@ -288,9 +288,10 @@ declare module "../define.ts" {
     /** How many were copied. Other programs are given the drawings of those that are neither text nor picture. */
     "slides:copy-elements": (request: OnElements & { drawings?: Drawings }) => number;
     "slides:paste-elements": (request: OnSlide & AtWidth) => PastedElements;
+    /** `slides`: what the slide gets, and then new ones behind it. The reply has all slides if there are such. */
     "slides:paste-contents": (
-      request: OnSlide & AtWidth & { parts: PastedPart[] },
-    ) => PastedElements;
+      request: OnSlide & AtWidth & { slides: PastedPart[][] },
+    ) => PastedElements | { slides: SlideRender[]; index: number; sourceIds: string[] };
     "slides:duplicate-elements": (
       request: OnElements & AtWidth & { dxPx: number; dyPx: number },
     ) => PastedElements;

@@ -22,6 +22,7 @@ import {
   startHost,
   type Tab,
   type TestHost,
+  wordsShown,
 } from "../testing.ts";
 
 let host: TestHost;
@@ -66,7 +67,7 @@ function markupOf(tab: Tab): string {
 }
 
 const says = (text: string, look = {}) => [{ runs: [{ text, ...look }] }];
-const pasted = (contents: object) => ({ ...onFirst, parts: [{ ...somewhere, contents }] });
+const pasted = (contents: object) => ({ ...onFirst, slides: [[{ ...somewhere, contents }]] });
 const equation = "<m:r><m:t>x</m:t></m:r>";
 const merged = { paragraphs: says("Điểm"), width: 2, height: 1 };
 const base64 = Buffer.from(png).toString("base64");
@@ -243,6 +244,17 @@ test("a chart of our own takes the theme's colours unasked; one from elsewhere i
   expect(markupOf(tab)).not.toContain("Điểm");
   await tab.ask("edit-chart", { ...onFirst, sourceId, title: "Điểm" });
   expect(markupOf(tab)).toContain("Điểm");
+});
+
+test("what takes several slides is pasted on new ones behind the first, as one step", async () => {
+  const tab = await host.open();
+  const contents = { kind: "text", paragraphs: says("Điểm") } as const;
+  const slides = Array(3).fill([{ ...somewhere, contents }]);
+  const reply = await tab.ask("paste-contents", { ...onFirst, slides });
+  expect(reply).toMatchObject({ index: 0, sourceIds: [expect.any(String)] });
+  expect(wordsShown(tab)).toEqual([["Điểm"], ["Điểm"], ["Điểm"]]);
+  await tab.ask("undo");
+  expect(wordsShown(tab)).toEqual([[]]);
 });
 
 test("a drag in the master view is one step, undone only after the view is closed", async () => {

@@ -2,7 +2,12 @@
  * Copied slides and elements, for all decks of a run. They stay here; a marker on the system's clipboard tells whether
  * another program has copied something since.
  */
-import type { AtWidth, OnSlide, PastedSlide } from "../../../bridge/records/slides-edits.ts";
+import type {
+  AtWidth,
+  OnSlide,
+  PastedPart,
+  PastedSlide,
+} from "../../../bridge/records/slides-edits.ts";
 import { platform } from "../../../platform/current.ts";
 import type { ClipboardContent } from "../../../platform/index.ts";
 import { recordOf } from "../../common/loose-values.ts";
@@ -62,16 +67,25 @@ export const copyChannels = {
     return pasted ?? null;
   },
 
-  "slides:paste-contents"(session, request) {
-    const emu = (pixels: number) => Math.max(1, toEmu(session, request, pixels));
-    const parts = request.parts.map(({ contents, ...place }) => ({
-      box: boxOf(session, { ...place, fitWidthPx: request.fitWidthPx }),
-      contents:
-        contents.kind === "table"
-          ? { ...contents, widths: contents.widths.map(emu), heights: contents.heights.map(emu) }
-          : contents,
-    }));
-    return pasteElements(session, request, clipsOfContents(parts), 0, 0);
+  async "slides:paste-contents"(session, request) {
+    const { slideIndex, slides, fitWidthPx } = request;
+    const sourceIds = inOneStep(session, () => {
+      const [first, ...others] = slides.map(parts => ({ items: clipsOf(session, request, parts) }));
+      const made = applyOp(session, opOn(request, "pasteElements", { ...first, dx: 0, dy: 0 }));
+      for (const [i, more] of made ? others.entries() : []) {
+        const before = slideIndex + i;
+        if (!applyOp(session, opOn({ slideIndex: before }, "addBlankSlide"))) break;
+        const place = { slideIndex: before + 1 };
+        applyOp(session, opOn(place, "pasteElements", { ...more, dx: 0, dy: 0 }));
+      }
+      return made?.created ? [...made.created] : null;
+    });
+    if (!sourceIds) return null;
+    keepWidth(session, fitWidthPx);
+    if (slides.length > 1)
+      return { slides: await renderAllSlides(session), index: slideIndex, sourceIds };
+    const slide = await renderSessionSlide(session, slideIndex);
+    return slide && { slide, sourceIds };
   },
 
   "slides:duplicate-elements": (session, request) =>
@@ -150,6 +164,19 @@ function itemsOf(session: SlidesSession, request: OnSlide & { sourceIds: string[
   if (!slide) return [];
   return selectedElements(session, request).map(element =>
     copyElementPayload(session.opened, slide, element),
+  );
+}
+
+function clipsOf(session: SlidesSession, request: AtWidth, parts: readonly PastedPart[]) {
+  const emu = (pixels: number) => Math.max(1, toEmu(session, request, pixels));
+  return clipsOfContents(
+    parts.map(({ contents, ...place }) => ({
+      box: boxOf(session, { ...place, fitWidthPx: request.fitWidthPx }),
+      contents:
+        contents.kind === "table"
+          ? { ...contents, widths: contents.widths.map(emu), heights: contents.heights.map(emu) }
+          : contents,
+    })),
   );
 }
 

@@ -9,6 +9,7 @@ import type { Paragraph, Table } from "../../common/copied/content.ts";
 import { isDark } from "../../common/copied/looks.ts";
 import { tellLost } from "../../common/copied/lost.ts";
 import type { Read } from "../../common/copied/read-html.ts";
+import { notices, say } from "../../common/index.ts";
 import type { Reply } from "../deck/changes.ts";
 import type { Target } from "../deck/edit.ts";
 import { layoutOf, runsOf } from "../deck/nodes.ts";
@@ -44,34 +45,39 @@ export async function putContents({ blocks, lost }: Read, target: Target): Promi
   const scene = deck.now.slides[target.slideIndex];
   const parts = partsOf(blocks);
   if (!scene || parts.length === 0) return null;
-  const slides = fits(parts, scene, smallestOf(parts)) ? [parts] : spread(parts, scene);
-  await tavri.history.beginBatch();
-  try {
-    const [first = [], ...others] = slides;
-    const made = await putOn(scene, first, target);
-    let { slideIndex } = target;
-    let all = [...deck.now.slides];
-    for (const more of made ? others : []) {
-      const added = await tavri.slides.addBlank({ ...target, sourceIndex: slideIndex });
-      if (!added) break;
-      slideIndex = added.index;
-      const pasted = await putOn(added.slides[slideIndex] ?? scene, more, {
-        ...target,
-        slideIndex,
-      });
-      all = pasted ? added.slides.with(slideIndex, pasted.slide) : added.slides;
-    }
-    if (made) tellLost(lost);
-    return made && others.length > 0
-      ? { slides: all, index: target.slideIndex, sourceIds: made.sourceIds }
-      : made;
-  } finally {
-    await tavri.history.endBatch();
-  }
+  const put = (slides: PastedPart[][]) => tavri.clipboard.pasteContents({ ...target, slides });
+  const made = fits(parts, scene, smallestOf(parts))
+    ? await put([await placedOn(scene, parts)])
+    : await notices.during(say("Đang dán…", "Pasting…"), async () =>
+        put(await placedOnSlides(scene, parts)),
+      );
+  if (made) tellLost(lost);
+  return made;
 }
 
-async function putOn(scene: SlideRender, parts: readonly Part[], target: Target) {
-  const { points, places } = fitting(parts, scene);
+async function placedOnSlides(scene: SlideRender, parts: readonly Part[]): Promise<PastedPart[][]> {
+  const slides: PastedPart[][] = [];
+  for (const some of spread(parts, scene)) {
+    slides.push(await placedOn(slides.length > 0 ? newAfter(scene) : scene, some, SPREAD));
+    // The page shows what is under way, and follows its user.
+    await new Promise(resolve => setTimeout(resolve));
+  }
+  return slides;
+}
+
+/** How an empty slide looks that comes behind one. */
+function newAfter(scene: SlideRender): SlideRender {
+  const like = scene.bgOwn ? deck.now.slides.find(({ bgOwn }) => !bgOwn) : undefined;
+  const { background } = like ?? scene;
+  return { ...scene, background, nodes: scene.nodes.filter(({ decoration }) => decoration) };
+}
+
+async function placedOn(
+  scene: SlideRender,
+  parts: readonly Part[],
+  largest?: number,
+): Promise<PastedPart[]> {
+  const { points, places } = fitting(parts, scene, largest);
   const total = sum(places.map(({ height }) => height)) + GAP * (places.length - 1);
   let yPx = Math.max((scene.heightPx - total) / 2, (scene.heightPx * (1 - HEIGHT)) / 2);
   const leftOf = ({ width }: Placed) => (scene.widthPx - width) / 2;
@@ -85,7 +91,7 @@ async function putOn(scene: SlideRender, parts: readonly Part[], target: Target)
     placed.push({ ...box, contents: await contentsOf(part, place, typeOn(scene, points), points) });
     yPx += hPx + GAP;
   }
-  return tavri.clipboard.pasteContents({ ...target, parts: placed });
+  return placed;
 }
 
 /** How far beside its place something lands, so that it hides nothing that was pasted there before. */
@@ -111,10 +117,10 @@ const fits = (parts: readonly Part[], scene: SlideRender, points: number) =>
   isRoomFor(placesOf(parts, scene, points), scene);
 
 /** The largest letters with which all parts fit on the slide, and the room that each part takes. */
-function fitting(parts: readonly Part[], scene: SlideRender) {
+function fitting(parts: readonly Part[], scene: SlideRender, largest = Number.POSITIVE_INFINITY) {
   let points = 0;
   let places: Placed[] = [];
-  for (points of SIZES) {
+  for (points of SIZES.filter(size => size <= largest)) {
     places = placesOf(parts, scene, points);
     if (isRoomFor(places, scene)) break;
   }
