@@ -199,10 +199,14 @@ declare module "../define.ts" {
     "slides:apply-edit-script": (
       script: CanvasEditScript,
     ) => { slide: SlideRender } | { error: string } | null;
-    /** A peer's ops: they are not relayed again, and no scenes come with the answer. Null when they are refused. */
+    /**
+     * A peer's ops: they are not relayed again, and no scenes come with the answer. Null when they are refused. `isApart`:
+     * what was done here and has no place yet was done far from them.
+     */
     "slides:cowork-ap": (
       ops: readonly EditOp[],
       typedIn?: TypedIn,
+      isApart?: boolean,
     ) => (TxnResult & MadeRoom) | null;
     /** So many transactions of this page now have their place in the room's order; without a number all of them. */
     "slides:cowork-xong": (count?: number) => boolean;

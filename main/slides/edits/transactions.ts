@@ -52,7 +52,7 @@ export const transactionChannels = {
     return slide && { slide };
   },
 
-  async "slides:cowork-ap"(session, ops, typedIn) {
+  async "slides:cowork-ap"(session, ops, typedIn, isApart) {
     let result: TxnResult | null = null;
     const change = () => {
       const before = takeDeckSnapshot(session.opened);
@@ -66,7 +66,7 @@ export const transactionChannels = {
         restoreDeckSnapshot(session.opened, before);
       }
     };
-    const made = await inRoomOrder(session, change, typedIn);
+    const made = await inRoomOrder(session, change, typedIn, isApart ? "lines" : "letters");
     followMaster(session);
     if (!made.remade && !made.kept) return result;
     return { applied: false, ...(result as TxnResult | null), ...made };

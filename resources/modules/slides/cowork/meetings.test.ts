@@ -88,7 +88,7 @@ function said(opened: OpenedDeck): string {
       .join(" ")
       .replaceAll("\n", "/");
   });
-  return [...slides, ...master].join(" | ");
+  return [...slides, ...(master.length ? [master.join("/")] : [])].join(" | ");
 }
 
 /** The object `tavri` of a page. */
@@ -228,7 +228,8 @@ class Speaker extends Person {
     const { session } = this.#page.typing.now;
     const open = session?.view.state.doc.children.map(({ textContent }) => textContent).join("/");
     // An open box shows what the others have written in it.
-    return text.includes(open ?? "") && text.includes(this.#page.field.value) ? text : undefined;
+    const notes = this.#page.field.value.replaceAll("\n", "/");
+    return text.includes(open ?? "") && text.includes(notes) ? text : undefined;
   }
 
   /** A box or table of the first slide, and of a table one row. */
@@ -511,7 +512,7 @@ const typed: typeof stories = [
   [
     "one is away, and comes back while she types",
     "lan enters 1. minh enters 1. minh drops. lan types a 1. minh types b 1. minh types b 3. lan types a. minh returns. minh types c.",
-    "mộtbaa/hai/babc x y nhớ",
+    "mộtaa/mộtb/hai/babc x y nhớ",
   ],
   [
     "two write in different boxes, and one is away",
@@ -531,7 +532,7 @@ const typed: typeof stories = [
   [
     "both write notes, and one is away for a while",
     "lan notes a. minh notes b. minh drops. lan notes c. minh notes d. minh returns. minh notes e.",
-    "một/hai/ba x y nhớabdce",
+    "một/hai/ba x y nhớabc/nhớabde",
   ],
   [
     "a row is added above the one in which somebody writes, also while she is away",
@@ -675,7 +676,7 @@ const inMaster: typeof stories = [
   [
     "two write in one text of the master, at once and while one is away",
     "lan entersMasterText. minh entersMasterText. lan types a. minh types b. lan types a. minh drops. lan types a. minh types b. minh returns. minh types b.",
-    "một | Tổ Toánbbbaaa",
+    "một | Tổ Toánbaaa/Tổ Toánbbbaa",
   ],
 ];
 

@@ -55,6 +55,8 @@ class SharedDeck implements SharedWork {
   /** Confirmed, since the room's present meeting began. */
   #history: Step[] = [];
   #pending: Step[] = [];
+  /** What is pending was done far from the others: no line of theirs and hers becomes one. */
+  #isApart = false;
   /** The deck is that of the room, and what is pending. */
   #isShared = false;
   /** The deck's revision when its user left, if the room had all of it. */
@@ -142,6 +144,7 @@ class SharedDeck implements SharedWork {
     if (!lacking && !isFirst) this.#refuse();
     this.#isShared = true;
     if (lacking) {
+      this.#isApart = true;
       await this.#takeOthers(lacking);
       return met;
     }
@@ -204,8 +207,10 @@ class SharedDeck implements SharedWork {
     author?: string,
   ): Promise<void> {
     this.#history.push(...steps);
+    if (isMissed) this.#isApart = true;
     if (isOwn) {
       this.#pending.splice(0, steps.length);
+      if (!this.#pending.length) this.#isApart = false;
       await tavri.cowork.confirmed(steps.filter(step => !isMark(step)).length);
       return;
     }
@@ -236,7 +241,7 @@ class SharedDeck implements SharedWork {
       const place = typedIn();
       let keepsBoth = false;
       for (const ops of transactions) {
-        const reply = await tavri.cowork.apply(ops, place);
+        const reply = await tavri.cowork.apply(ops, place, this.#isApart);
         if (reply?.notUndone) notices.note(notUndone[reply.notUndone]);
         if (reply?.kept) tellOfCopy(reply.kept);
         // One that is numbered is refused by all alike: what it was about is gone.
