@@ -220,6 +220,23 @@ test("copied formulas follow, also into a sheet that is not saved yet", async ()
   await shows("A4", "9");
 });
 
+test("no key of a search reaches a cell", async () => {
+  await type("F1", "PT006", "PT007");
+  await goTo("A1");
+  await press("Control+f");
+  for (const sought of ["pt00", "pt007"]) {
+    await app.window.keyboard.type(sought);
+    await press("Enter");
+    await press("F3");
+    await press("Control+a");
+  }
+  await expect.poll(() => page.getByLabel("Địa chỉ ô").inputValue()).toBe("F2");
+  await press("Escape");
+  await shows("F1", "PT006");
+  await shows("F2", "PT007");
+  await type("F1", "", "");
+});
+
 test("the agent writes cells as one step of undo", async () => {
   const blocks = [{ start: "C1", rows: [["Cao nhất"], ["=MAX(A1:A3)"]] }];
   const question = app.page.getByRole("textbox", { name: "Hỏi Pirro" });

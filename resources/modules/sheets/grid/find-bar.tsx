@@ -51,7 +51,11 @@ export function FindBar({ session, text, onText, call, onClose }: FindBarProps) 
   const next = () => text && void goToNext(session, text).then(setTold);
   const press = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
-    if (event.key === "Enter") next();
+    if (event.key === "Enter" || event.key === "F3") {
+      // As a command F3 would give the keyboard to the cells, and the next search would replace one.
+      event.preventDefault();
+      next();
+    }
     if (event.key === "Escape") onClose();
   };
   return (
