@@ -1,7 +1,7 @@
 /** Balances and running numbers close up over rows that are deleted, as if these had never been there. */
 import { translateFormula } from "../../../../../main/workbook/references/index.ts";
 import type { Span } from "../../../../../main/workbook/references/shift.ts";
-import { cellAt, holding, isFilled, mapCells, valueAt } from "../cells.ts";
+import { cellAt, holding, isFilled, mapCells, rowsInUse, valueAt } from "../cells.ts";
 import type { CellPosition, Content, Sheet } from "../model.ts";
 import { numbers, rangeAt } from "../ranges.ts";
 import { referencesIn } from "../references-in.ts";
@@ -58,10 +58,23 @@ export function goesOn(sheet: Sheet, row: number, column: number, above = row - 
 }
 
 /** The next row above or below a cell that has something in its column; the edge of the sheet where none has. */
-export function filledFrom(sheet: Sheet, { row, column }: CellPosition, by: 1 | -1): number {
-  let next = row + by;
-  while (next >= 0 && next < sheet.extent.rows && !isFilled(sheet, { row: next, column }))
-    next += by;
+export const filledFrom = (sheet: Sheet, { row, column }: CellPosition, by: 1 | -1): number =>
+  nextRow(sheet, row, by, row => isFilled(sheet, { row, column }));
+
+/**
+ * The next row above or below one that passes a test, which no empty row does; the edge of the sheet where none does.
+ * Formats can reach a million rows beyond all that stands in a sheet.
+ */
+export function nextRow(
+  sheet: Sheet,
+  from: number,
+  by: 1 | -1,
+  passes: (row: number) => boolean,
+): number {
+  if (passes(from + by)) return from + by;
+  let next = by > 0 ? sheet.extent.rows : -1;
+  for (const row of rowsInUse(sheet))
+    if ((row - from) * by > 0 && (next - row) * by > 0 && passes(row)) next = row;
   return next;
 }
 

@@ -23,7 +23,7 @@ import { inFormatIfPlain } from "../styles.ts";
 import { hasNextNumber, isNew, isTotal, numbersRows, type Typed } from "./joining-rows.ts";
 import { listAt } from "./list.ts";
 import { covers, readersIn } from "./list-readers.ts";
-import { filledFrom, formulaAt } from "./removed-rows.ts";
+import { filledFrom, formulaAt, nextRow } from "./removed-rows.ts";
 import { sheetIn } from "./showings.ts";
 
 /** The formulas that an entry and the two above it have alike. */
@@ -140,12 +140,10 @@ function entriesBelow(
 }
 
 /** The row above one, but for those that were put in and wait for their entries. */
-function entryAbove(sheet: Sheet, row: number): number {
-  let above = row - 1;
-  const isEmpty = () => !rowOf(sheet, above).some(cell => cell?.formula || cell?.value != null);
-  while (above >= 0 && isEmpty()) above--;
-  return above;
-}
+const entryAbove = (sheet: Sheet, row: number) =>
+  nextRow(sheet, row, -1, above =>
+    rowOf(sheet, above).some(cell => cell?.formula || cell?.value != null),
+  );
 
 /** The formula of an entry as it reads with the one above, `from`, right above it. */
 const formulaOf = (sheet: Sheet, row: number, column: number, from = entryAbove(sheet, row)) =>
