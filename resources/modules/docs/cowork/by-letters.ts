@@ -45,8 +45,23 @@ export function losesWords(state: EditorState, tr: Transaction): boolean {
   return written > 0 && waitingIn(state.apply(tr)).filter(writes).length < written;
 }
 
-const writes = (step: Step) =>
+const writes = (step: Step): step is ReplaceStep =>
   step instanceof ReplaceStep && neighboursIn(step.slice.content).some(pair => pair.trim());
+
+/** Whether what the user has just deleted takes along what the others had written there before they knew. */
+export function takesAlong(state: EditorState, commit: Agreed): boolean {
+  const undone = waitingIn(state).length;
+  if (undone === 0 || commit.confirms > 0) return false;
+  const { steps, mapping } = commit.text;
+  // Behind the others' steps come the user's own, made anew.
+  const own = taking(state, commit).mapping.slice(undone + steps.length);
+  return steps.some((step, i) => {
+    if (!writes(step)) return false;
+    const later = mapping.slice(i + 1);
+    const [from, to] = [later.map(step.from, 1), later.map(step.from + step.slice.size, -1)];
+    return from < to && own.map(from, 1) >= own.map(to, -1);
+  });
+}
 
 /** The last text that a page and the others have both known, when these are the commits that it has missed. */
 export function knownBefore(state: EditorState, confirmed: Node, missed: readonly Agreed[]): Node {

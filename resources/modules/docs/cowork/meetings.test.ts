@@ -526,6 +526,17 @@ test("what comes while a day's work is on its way into the room is merged with i
   expect(linesOf(minh.doc)).toBe("một a | một b");
 });
 
+test.each<[string, (minh: Writer) => void]>([
+  ["deletes it", minh => minh.deletes("1")],
+  ["erases its letters", minh => minh.retypes("1")],
+])("what is written in a line stays when somebody %s who has not seen it yet", async (_, edit) => {
+  const { minh, begin, receive } = await meetingOn("một", "hai");
+  await begin(minh.doc.toJSON());
+  edit(minh);
+  await receive({ from: 4, to: 4, slice: { content: [{ type: "text", text: " a " }] } });
+  expect(linesOf(minh.doc)).toContain(" a ");
+});
+
 test.each<[string, (minh: Writer) => void, number]>([
   ["has written in what another one deletes", minh => minh.writes("b"), 1],
   ["has deleted it too", minh => minh.retypes("1"), 0],

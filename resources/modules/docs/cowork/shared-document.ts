@@ -16,7 +16,15 @@ import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { agreedSteps, agreedText } from "./agreed.ts";
 import { bringing } from "./brought.ts";
-import { type Agreed, keepsWords, knownBefore, losesWords, OWN, taking } from "./by-letters.ts";
+import {
+  type Agreed,
+  keepsWords,
+  knownBefore,
+  losesWords,
+  OWN,
+  takesAlong,
+  taking,
+} from "./by-letters.ts";
 import { placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
 import { commonText, type Known, MOST_STATES } from "./common-text.ts";
 import { tellOfDoubled } from "./doubled.ts";
@@ -126,7 +134,9 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     const known = knownBefore(view.state, confirmed, agreed);
     const isApart = isMeeting
       ? agreed.some(({ confirms }) => confirms === 0)
-      : isMissed && !keepsWords(view.state, known, agreed);
+      : isMissed
+        ? !keepsWords(view.state, known, agreed)
+        : agreed.some(commit => takesAlong(view.state, commit));
     if (isApart) {
       editor.noteCaret();
       const { doc, doubled } = merged(known, shared, editor.doc);
