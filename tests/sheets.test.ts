@@ -173,7 +173,7 @@ test("an input method writes its first word into a cell, and Enter does not leav
   await shows("A3", "");
 });
 
-test("a mark that its rule refuses comes back to be put right", async () => {
+test("a mark that its rule refuses comes back, and the next one that is typed is no end of it", async () => {
   await goTo("B2:B4");
   await choose(page, "Dữ liệu", "Giới hạn giá trị nhập");
   await page.getByRole("button", { name: "Áp dụng" }).click();
@@ -181,7 +181,7 @@ test("a mark that its rule refuses comes back to be put right", async () => {
   await type("B2", "75");
   await page.getByRole("alert").getByText("không hợp lệ cho ô B2").waitFor();
   expect(await page.getByLabel("Nội dung ô").inputValue()).toBe("75");
-  await press("Backspace");
+  await app.window.keyboard.type("7");
   await press("Enter");
   await shows("B5", "8");
 });

@@ -84,6 +84,8 @@ export interface Draft {
   readonly text: string;
   /** Begun by typing over the cell: the arrows leave it, where else they move the caret. */
   readonly isFresh: boolean;
+  /** Refused, and selected: what is typed next is another entry, and no end of this one. */
+  readonly isRefused?: boolean;
   /** The sheet of its cell, once the user has gone to another to point at cells there. */
   readonly homeId?: string;
   /** The cells that a formula's last reference was taken from, and where that stands in the text. */

@@ -53,7 +53,8 @@ export function CellEditor({ session, viewport: { rows, columns }, field }: Edit
   const isShown = isTyping && (draft.homeId ?? sheet.id) === sheet.id;
   useLayoutEffect(() => {
     const { length } = field.current?.value ?? "";
-    if (isTyping && !session.draft?.isFresh) field.current?.setSelectionRange(length, length);
+    const { isFresh, isRefused } = session.draft ?? {};
+    if (isTyping && !isFresh) field.current?.setSelectionRange(isRefused ? 0 : length, length);
   }, [isTyping, field, session]);
 
   const clipboard = (use: (data: DataTransfer) => unknown) => (event: ClipboardEvent) => {

@@ -57,7 +57,12 @@ export function commitDraft(session: Session, where: "cell" | "selection" = "cel
     if (session.draft) return;
     session.showSheet(sheet.id);
     session.select(active);
-    session.setDraft({ text: draft.text, isFresh: false });
+    // A formula is mended rather than typed anew.
+    session.setDraft({
+      text: draft.text,
+      isFresh: false,
+      isRefused: !draft.text.startsWith("="),
+    });
   });
 }
 
