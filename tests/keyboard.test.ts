@@ -1,4 +1,6 @@
 /** Which document, or the conversation, gets what is typed: a press decides it, never a page that is busy with itself. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
@@ -388,6 +390,27 @@ test("what follows Ctrl+N is for the new document, and there is one", async () =
   expect(await read("docs", behind)).toBe("");
   expect(await app.documentTabs()).toHaveLength(before.length + 1);
 });
+
+test.each(["the conversation", "a workbook"])(
+  "what follows Ctrl+O in %s is for the file that is chosen",
+  async from => {
+    const { keyboard } = app.window;
+    const path = join(app.folder, `${from}.md`);
+    writeFileSync(path, "");
+    const behind = await app.openDocument("sheets");
+    await behind.getByRole("grid").click();
+    await question().fill("");
+    if (from === "the conversation") await question().click();
+    await keyboard.press("Control+o", byHand);
+    await app.window.getByRole("textbox", { name: "Tên tệp" }).fill(path);
+    const page = await app.inNewTab("markdown", async () => {
+      for (const key of ["Enter", "n", "e", "w"]) await keyboard.press(key, byHand);
+    });
+    await expect.poll(() => read("markdown", page)).toBe("new");
+    expect(await read("sheets", behind)).toBe("");
+    expect(await question().inputValue()).toBe("");
+  },
+);
 
 test("what is typed while a form does its work is written in the document", async () => {
   const { keyboard } = app.window;

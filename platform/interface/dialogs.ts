@@ -32,6 +32,8 @@ export interface OpenDialog extends FileDialog {
   readonly select?: "files" | "folders";
   readonly multiple?: boolean;
   readonly createFolder?: boolean;
+  /** What is chosen opens as a document, for which all is meant that is typed after the choice. */
+  readonly opens?: boolean;
 }
 
 /** A destroyed parent counts as none. A window shows one after the other. Other requests are served while a dialog is open. */

@@ -15,6 +15,7 @@ export async function pickDocuments(kind?: DocumentKind): Promise<string[]> {
     title: "Mở tài liệu",
     filters: filtersFor(kind),
     multiple: true,
+    opens: true,
   });
   const opened = filePaths.filter(path => {
     const kindOfPath = kind ?? kindOfFile(path);
@@ -23,6 +24,7 @@ export async function pickDocuments(kind?: DocumentKind): Promise<string[]> {
   const active = opened.length ? shell.tabs?.list().find(tab => tab.active) : undefined;
   const page = active && shell.tabs?.pageOf(active.id);
   if (page) turnTo(page);
+  else if (filePaths.length) shell.mainWindow?.page.focus();
   return opened;
 }
 

@@ -87,6 +87,8 @@ export interface FileChoice {
   readonly folders: boolean;
   readonly multiple: boolean;
   readonly createFolder: boolean;
+  /** What is typed after the choice is for the document that opens, and else for the page that is typed in. */
+  readonly opens: boolean;
   /** Where the dialog begins. */
   readonly folder: string;
   /** The name to save under, or the file that is marked first. */

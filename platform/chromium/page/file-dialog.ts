@@ -23,7 +23,7 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     let selected: readonly FileEntry[] = [];
     let accepting = false;
     /** Whoever has chosen types on in what comes. */
-    const choose = (paths: string[]) => finish(paths, true);
+    const choose = (paths: string[]) => finish(paths, choice.opens ? "what opens" : "page");
 
     /* ------------------------------------------------------------------------- what is shown */
 

@@ -175,18 +175,19 @@ addEventListener(
   true,
 );
 
-/**
- * For what opens above the pages. Gives the function that lets the keyboard go back to where it was. `typesOn`: the user
- * has chosen what goes into a document, and writes on in there before it has come.
- */
-export function borrowKeyboard(): (typesOn?: boolean) => void {
+/** Where a user who has chosen writes on before that has come: what it goes into, or the document that it is. */
+export type TypesIn = "page" | "what opens";
+
+/** For what opens above the pages. Gives the function that lets the keyboard go back to where it was. */
+export function borrowKeyboard(): (typesIn?: TypesIn) => void {
   const before = active();
   if (!above++) next = before;
-  return (typesOn = false) => {
+  return typesIn => {
     above--;
     if (above && before instanceof HTMLElement) before.focus();
-    else if (typesOn && asked && next === asked.by) asked.field.focus();
-    else if (typesOn && next instanceof HTMLIFrameElement && !next.ariaBusy && next !== filling())
+    else if (typesIn && asked && next === asked.by) asked.field.focus();
+    else if (typesIn === "what opens" && next) asked = { by: next, field: earlyDocument() };
+    else if (typesIn && next instanceof HTMLIFrameElement && !next.ariaBusy && next !== filling())
       keepFor(next, earlyDocument());
     else giveKeyboard(next);
   };

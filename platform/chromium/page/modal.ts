@@ -1,21 +1,21 @@
 import { element } from "./dom.ts";
-import { borrowKeyboard } from "./keyboard.ts";
+import { borrowKeyboard, type TypesIn } from "./keyboard.ts";
 
 /**
  * Shows a dialog above all pages until `finish` is called, and gives its value. Escape finishes with the value
- * for "cancelled". The keyboard goes back to where it was; with `typesOn` it is typed on there at once.
+ * for "cancelled". The keyboard goes back to where it was; `typesIn` says where it is typed on at once.
  */
 export function showModal<T>(
   cancelled: T,
-  build: (finish: (value: T, typesOn?: boolean) => void, dialog: HTMLDialogElement) => Node[],
+  build: (finish: (value: T, typesIn?: TypesIn) => void, dialog: HTMLDialogElement) => Node[],
 ): Promise<T> {
   return new Promise(resolve => {
     const dialog = element("dialog", { className: "dialog" });
     const giveBack = borrowKeyboard();
-    const finish = (value: T, typesOn?: boolean) => {
+    const finish = (value: T, typesIn?: TypesIn) => {
       dialog.close();
       dialog.remove();
-      giveBack(typesOn);
+      giveBack(typesIn);
       resolve(value);
     };
     dialog.append(...build(finish, dialog));

@@ -29,12 +29,13 @@ export class ChromiumDialogs implements Dialogs {
   }
 
   async open(parent: Window | undefined, dialog: OpenDialog) {
-    const { select = "files", multiple = false, createFolder = false } = dialog;
+    const { select = "files", multiple = false, createFolder = false, opens = false } = dialog;
     const filePaths = await this.#choose(parent, dialog, {
       action: "open",
       folders: select === "folders",
       multiple,
       createFolder,
+      opens,
     });
     return { canceled: filePaths.length === 0, filePaths };
   }
@@ -45,6 +46,7 @@ export class ChromiumDialogs implements Dialogs {
       folders: false,
       multiple: false,
       createFolder: true,
+      opens: false,
     });
     return filePath === undefined ? { canceled: true } : { canceled: false, filePath };
   }
@@ -52,7 +54,7 @@ export class ChromiumDialogs implements Dialogs {
   async #choose(
     parent: Window | undefined,
     { title, message, buttonLabel, defaultPath = "", filters = [] }: FileDialog,
-    kind: Pick<FileChoice, "action" | "folders" | "multiple" | "createFolder">,
+    kind: Pick<FileChoice, "action" | "folders" | "multiple" | "createFolder" | "opens">,
   ): Promise<string[]> {
     const choice: FileChoice = {
       ...kind,
