@@ -54,6 +54,7 @@ export function keepToOwnFields(): void {
     field = event.target;
   });
   window.addEventListener("focus", () => {
+    window.top.postMessage({ focused: true }, "*");
     if (field?.isConnected) focus.call(field, { preventScroll: true });
   });
 }

@@ -118,6 +118,9 @@ addEventListener("message", ({ source, data }) => {
     giveKeyboard(page.inert ? filling() : page);
     forgetAsked();
   }
+  // A busy page may take in a press only when the user has turned to another one.
+  if (data?.focused === true && page.inert && document.activeElement === page)
+    giveKeyboard(next === page ? filling() : next);
   if (data?.returns === true && document.activeElement === page) giveBackFrom(page);
   const field = asked?.field ?? (next && early.get(next));
   if (!field || typeof data?.typed !== "string") return;
@@ -217,7 +220,7 @@ addEventListener("focusin", ({ target }) => {
 addEventListener("blur", () => {
   const taker = document.activeElement;
   // Whoever presses a page while another loads goes on there, also when the browser drops the keyboard meanwhile.
-  if (!above && taker instanceof HTMLIFrameElement) next = taker;
+  if (!above && taker instanceof HTMLIFrameElement && !taker.inert) next = taker;
   setTimeout(() => {
     // A page that was given the keyboard just before may take it only now.
     if (above && document.activeElement instanceof HTMLIFrameElement) field?.focus();

@@ -74,6 +74,27 @@ test("a view that does not show never gets the keyboard", async () => {
   page.close();
 });
 
+test("a press that a busy view takes in after it has gone out of sight leaves the keyboard where it is", async () => {
+  const field = (await person.at("main")).locator("input");
+  const view = await show(`<textarea id=note></textarea><script>
+    onpointerdown = () => {
+      for (const end = performance.now() + 500; performance.now() < end; );
+    };
+  </script>`);
+  await view.page.run("note.focus()");
+  await eventually(() => person.window.locator("iframe[aria-busy]").count()).toBe(0);
+  await field.fill("");
+  const press = person.window.mouse.click(20, 220);
+  await wait(100);
+  view.setVisible(false);
+  window.page.focus();
+  await press;
+  await wait(500);
+  await person.keyboard.type("x");
+  expect([await field.inputValue(), await view.page.run("note.value")]).toEqual(["x", ""]);
+  view.page.close();
+});
+
 test("what is typed for a view that still loads waits until that has a field, also when it is clicked on", async () => {
   const { page } = await show(`<textarea id=note></textarea><script>
     addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
