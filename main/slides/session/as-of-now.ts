@@ -59,6 +59,8 @@ interface FoundText {
 interface GridPlace {
   readonly key: number;
   readonly past?: number;
+  /** Of a new one: the keys of those before it, the nearest first. */
+  readonly before?: readonly number[];
 }
 
 export const foundBy = (opened: OpenedDeck, op: EditOp): Found =>
@@ -124,11 +126,12 @@ function textFound(opened: OpenedDeck, op: EditOp): FoundText {
     const { rows, colWidths, rowKeys, colKeys } = element;
     const { row, col } = gridPlaceOf(op);
     const cell = op.op === "setTableCell" ? rows[row ?? -1]?.[col ?? -1] : undefined;
+    const placeOf = /^insert/.test(String(op.kind)) ? placeBeside : placeFound;
     return {
       ...(/^delete/.test(String(op.kind)) && { said: saidInTable(element, { row, col }) }),
       text: cell && (cell.text?.paragraphs ?? []),
-      inRow: placeFound(row, rows.length, rowKeys),
-      inCol: placeFound(col, colWidths.length, colKeys),
+      inRow: placeOf(row, rows.length, rowKeys),
+      inCol: placeOf(col, colWidths.length, colKeys),
     };
   }
   if (op.op === "setChart" && slide && element)
@@ -168,6 +171,13 @@ function placeFound(place: number | undefined, count: number, keys: Keys): GridP
   if (place === undefined) return undefined;
   const nearest = Math.min(place, count - 1);
   return { key: keyAt(keys, nearest), past: place - nearest };
+}
+
+/** The same for a row or column that comes beside another one. */
+function placeBeside(place: number | undefined, count: number, keys: Keys): GridPlace | undefined {
+  const found = placeFound(place, count, keys);
+  const before = Array.from({ length: place ?? 0 }, (_, i) => keyAt(keys, i)).reverse();
+  return found && { ...found, before };
 }
 
 function chartOpNow(opened: OpenedDeck, op: EditOp, before: ChartTable): EditOp | undefined {
@@ -265,13 +275,21 @@ function gridPlaceNow(keys: Keys, place: number | undefined, found: GridPlace | 
   return nearest < 0 ? nearest : nearest + past;
 }
 
+/** A new row or column whose neighbour is gone comes behind the nearest one before it that is left. */
+function besideNearest(keys: Keys = [], op: EditOp, found?: GridPlace): EditOp | undefined {
+  const nearest = found?.before?.find(key => keys.includes(key));
+  const place = nearest === undefined ? {} : { index: keys.indexOf(nearest), before: false };
+  return found?.before && { ...op, index: 0, before: true, ...place };
+}
+
 function movedInGrid(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | undefined {
   const { element } = targetIn(opened, op);
   if (element?.type !== "table") return op;
   const before = gridPlaceOf(op);
   const row = gridPlaceNow(element.rowKeys, before.row, found.inRow);
   const col = gridPlaceNow(element.colKeys, before.col, found.inCol);
-  if (row === -1 || col === -1) return undefined;
+  if (row === -1) return besideNearest(element.rowKeys, op, found.inRow);
+  if (col === -1) return besideNearest(element.colKeys, op, found.inCol);
   if (row === before.row && col === before.col) return op;
   if (op.op === "tableStructure") return { ...op, index: row ?? col };
   return { ...op, ...(row !== undefined && { row }), ...(col !== undefined && { col }) };

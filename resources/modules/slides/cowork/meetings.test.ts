@@ -555,6 +555,11 @@ const typed: typeof stories = [
     "một/hai/ba c x a y b nhớ",
   ],
   [
+    "somebody who is away adds a row above one that is deleted",
+    "minh drops. minh changesTable insert-row 2. minh fills 2 a. lan changesTable delete-row 2. minh returns.",
+    "một/hai/ba x a nhớ",
+  ],
+  [
     "a box is deleted in which somebody writes",
     "lan enters 1. lan types a 1. minh deletesBox.",
     "x y nhớ",

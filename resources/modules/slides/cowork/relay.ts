@@ -210,7 +210,7 @@ class SharedDeck implements SharedWork {
     if (isMissed) this.#isApart = true;
     if (isOwn) {
       this.#pending.splice(0, steps.length);
-      if (!this.#pending.length) this.#isApart = false;
+      this.#isApart &&= this.#pending.length > 0;
       await tavri.cowork.confirmed(steps.filter(step => !isMark(step)).length);
       return;
     }
@@ -227,6 +227,7 @@ class SharedDeck implements SharedWork {
     await this.#apply(steps, author);
     // A mark would now stand behind steps that its deck did not have.
     this.#pending = this.#pending.filter(step => !isMark(step));
+    this.#isApart &&= this.#pending.length > 0;
   }
 
   /** Has the host make the changes of others, and tells what became of them. */
