@@ -183,7 +183,13 @@ test.each([
 });
 
 /** Beside every button, and in texts that only tell something. */
-const idle = { docs: [".desk", ".desk-foot"], sheets: [".sheet-tabs"], slides: [], markdown: [] };
+const greyed = "[title='Làm lại']";
+const idle = {
+  docs: [".desk", ".desk-foot", greyed],
+  sheets: [".sheet-tabs", greyed],
+  slides: [],
+  markdown: [],
+};
 
 test.each(kinds.filter(({ kind }) => kind in idle))(
   "a press on what takes no keys leaves the caret in a document of $kind",
@@ -195,7 +201,8 @@ test.each(kinds.filter(({ kind }) => kind in idle))(
     const own = idle[kind.kind as keyof typeof idle];
     for (const place of [".document-name", ".document-commands", ...own]) {
       const { width = 0 } = (await page.locator(place).boundingBox()) ?? {};
-      await page.locator(place).click({ position: { x: place === ".desk" ? 3 : width - 2, y: 3 } });
+      const position = { x: place === ".desk" ? 3 : width - 2, y: 3 };
+      await page.locator(place).click({ position, force: place === greyed });
       await keyboard.type("b");
     }
     for (const place of [".title-name", ".sidebar-clock"]) {

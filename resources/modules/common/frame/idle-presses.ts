@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 
 const takesKeys =
-  "a, button, input, label, select, textarea, [contenteditable], [tabindex], [draggable=true], dialog, .menu";
+  ":enabled, a, label, [contenteditable], [tabindex], [draggable=true], dialog, .menu";
 /** To be selected and copied. */
 const text = "p, .notice";
 
@@ -13,7 +13,8 @@ export function useIdlePresses(focus: () => void): void {
   const focusing = useRef(focus);
   focusing.current = focus;
   useEffect(() => {
-    const press = (event: MouseEvent) => {
+    // A button that is greyed tells of the pointer alone.
+    const press = (event: PointerEvent) => {
       const mayTakeIt = (event.target as Element).closest(`${takesKeys}, ${text}`);
       // The middle button scrolls.
       if (mayTakeIt || event.button === 1 || document.activeElement?.matches("input")) return;
@@ -23,10 +24,10 @@ export function useIdlePresses(focus: () => void): void {
       const isLost = document.activeElement === document.body && getSelection()?.isCollapsed;
       if (isLost && !(target as Element).closest("dialog, .menu")) focusing.current();
     };
-    document.addEventListener("mousedown", press);
+    document.addEventListener("pointerdown", press);
     document.addEventListener("click", pressed);
     return () => {
-      document.removeEventListener("mousedown", press);
+      document.removeEventListener("pointerdown", press);
       document.removeEventListener("click", pressed);
     };
   }, []);
