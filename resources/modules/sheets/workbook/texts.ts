@@ -11,8 +11,8 @@ const reasons = textsOf({
   ],
   noFunction: ["không có hàm nào tên là {name}.", "there is no function {name}."],
   ambiguousComma: [
-    "trong {formula}, dấu phẩy có thể là dấu thập phân hoặc dấu ngăn đối số. Hãy ngăn các đối số bằng dấu chấm phẩy (;), hoặc viết số thập phân với dấu chấm.",
-    "in {formula} a comma may part decimals or arguments. Part arguments with a semicolon, or write a decimal point.",
+    "trong {formula}, dấu phẩy có thể là dấu thập phân hoặc dấu ngăn đối số. Hãy ngăn các đối số bằng dấu chấm phẩy (;), hoặc đặt số thập phân trong ngoặc: (2,5).",
+    "in {formula} a comma may part decimals or arguments. Part arguments with a semicolon, or put the decimal number in brackets: (2,5).",
   ],
   tooLong: ["nội dung quá dài cho một ô.", "that is too long for a cell."],
   badRange: ["không có vùng nào là “{text}”.", "there is no range “{text}”."],
