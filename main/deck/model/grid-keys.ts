@@ -6,6 +6,14 @@ type Keys = readonly number[] | undefined;
 
 export const keyAt = (keys: Keys, place: number): number => keys?.[place] ?? place;
 
-/** -1 when the row or column is gone. In a table that has lost its numbers it is where it was. */
-export const placeOfKey = (keys: Keys, key: number, before: number): number =>
-  keys ? keys.indexOf(key) : before;
+/** No table has so many rows, and the numbers that programs give them are larger. */
+const MOST_PLACES = 1000;
+
+/**
+ * -1 when the row or column is gone. In a table without numbers a key is a place, unless it comes from a time when the
+ * table had them: then the row is where it was.
+ */
+export function placeOfKey(keys: Keys, key: number, before: number): number {
+  if (keys) return keys.indexOf(key);
+  return key < MOST_PLACES ? key : before;
+}

@@ -67,3 +67,20 @@ test.each<[string, isDeleted: boolean, meanwhile: EditOp]>([
   edited(opened, meanwhile);
   expect(asOfNow(opened, deletion, found)).toEqual(isDeleted ? { op: deletion } : { keepsBoth: true });
 });
+
+test("a mark stays with its row when a row above it, which was deleted here, is still there", () => {
+  const mark = {
+    op: "setTableCell",
+    target: { slide: 0, el: "e_2" },
+    row: 1,
+    col: 0,
+    ...says("x"),
+  };
+  const own = edited(deckOf(table(2, ["a", "b", "c"])), {
+    op: "tableStructure",
+    kind: "delete-row",
+    index: 0,
+  });
+  const shared = deckOf(table(2, ["a", "b", "c"]));
+  expect(asOfNow(shared, mark, foundBy(own, mark))?.op).toMatchObject({ row: 2 });
+});
