@@ -214,6 +214,21 @@ test("a copy that was saved far from its room knows what it came from, and what 
   expect(await met(base)).toEqual([true, "một"]);
 });
 
+test("what is done to a copy that was saved in its room begins from the version that this save made", async () => {
+  const { path } = await sharedFile({ hasRoom: true });
+  await isAwaited(path);
+  const save = async (text: string, steps: string) => {
+    writeFileSync(path, text);
+    const { base } = (await stepsAhead(path, hashOf("hai"))) ?? {};
+    const began = await keepSteps(path, hashOf(text), { steps, base });
+    await saveBackToDrive(path);
+    const { lend } = await othersVersion(path, began);
+    return lend(async copy => readFileSync(copy, "utf8"));
+  };
+  expect(await save("hai", "[]")).toBe("hai");
+  expect(await save("hai a", "a")).toBe("hai");
+});
+
 const heldBy = async (path: string) =>
   (await earlierFiles(path, "")).map(({ data }) => new TextDecoder().decode(data));
 

@@ -26,11 +26,14 @@ const storedSteps = z.object({
   sha256: z.string(),
 });
 
+/** Of a copy that is in step: what is done to it later begins from whatever Drive has of it by then. */
+const inStep = { steps: "[]" };
+
 const placeOf = (path: string) => join(dirname(path), stepsName);
 
 /**
- * Notes how a copy came by the content that a save has just given it, and gives the version that this began from. Of a file
- * without a room nobody asks that.
+ * Notes how a copy came by the content that a save has just given it, and gives the version that its steps began from. Of a
+ * file without a room nobody asks that.
  */
 export async function keepSteps(
   path: string,
@@ -39,7 +42,8 @@ export async function keepSteps(
 ): Promise<number | undefined> {
   const copy = await copyAt(path);
   if (!copy || !isKnownToHaveRoom(copy.entity)) return undefined;
-  const { steps, base = copy.version } = ahead;
+  const { steps } = ahead;
+  const base = steps === inStep.steps ? undefined : (ahead.base ?? copy.version);
   await writeJsonAtomic(placeOf(path), { steps, base, sha256 });
   return base;
 }
@@ -48,8 +52,8 @@ export async function keepSteps(
 export async function stepsAhead(path: string, sha256: string): Promise<StepsAhead | undefined> {
   const copy = await copyAt(path);
   const kept = copy && storedSteps.safeParse(await readJsonOrNull(placeOf(path))).data;
-  if (kept?.sha256 === sha256) return kept;
-  return copy && copy.sha256 !== sha256 ? undefined : { steps: "[]" };
+  if (kept?.sha256 === sha256) return kept.steps === inStep.steps ? inStep : kept;
+  return copy && copy.sha256 !== sha256 ? undefined : inStep;
 }
 
 /** Whether a page can bring what only this copy has to what the others have, in the room of the file. */
