@@ -2,7 +2,7 @@ import type { DeckChannels } from "../channels.ts";
 import { applyAndLog } from "../session/apply.ts";
 import { closeHistoryBatches, travel } from "../session/history.ts";
 import { scheduleHistoryNotify } from "../session/notices.ts";
-import { isShared } from "../session/room-order.ts";
+import { isShared, newNumber } from "../session/room-order.ts";
 import { stepBack } from "../session/room-steps.ts";
 import { renderAllSlides } from "../session/scenes.ts";
 import type { SlidesSession } from "../session/session.ts";
@@ -20,10 +20,12 @@ async function travelInRoom(session: SlidesSession, from: "undo" | "redo") {
   const step = stepBack(session, from);
   scheduleHistoryNotify(session);
   if (!step?.op) return step ?? null;
+  const firstNumber = newNumber();
+  const ops = [{ ...step.op, firstNumber }];
   // "reset": it is no step of its own.
-  if (!applyAndLog(session, { ops: [step.op], source: "reset" }).applied)
+  if (!applyAndLog(session, { ops, source: "reset", undoes: step.undoes }).applied)
     return { notUndone: "others" } as const;
-  step.done();
+  step.done(firstNumber);
   const slides = await renderAllSlides(session);
   return { slides, ...(!step.isWhole && { notUndone: "partly" as const }) };
 }

@@ -20,13 +20,19 @@ import { scheduleDeckBroadcast } from "./notices.ts";
 import { tidyAfter } from "./refit.ts";
 import { isShared, noteOwn } from "./room-order.ts";
 import { noteOwnStep } from "./room-steps.ts";
-import { markChanged, type OpSource, type SlidesSession } from "./session.ts";
+import {
+  markChanged,
+  type OpSource,
+  type SharedTransaction,
+  type SlidesSession,
+} from "./session.ts";
 
 export interface Transaction extends TxnRequest {
   /** By default "edit". */
   readonly source?: OpSource;
   /** The ops came from the room, and do not go back to it. */
   readonly fromPeer?: boolean;
+  readonly undoes?: SharedTransaction["undoes"];
 }
 
 export type Applied = TxnResult & { readonly records: readonly [OpRecord, ...OpRecord[]] };
@@ -77,6 +83,7 @@ export function applyAndLog(session: SlidesSession, transaction: Transaction): T
       ops: relayed.map(({ op }) => op),
       found: ops.map(({ op }) => found.get(op) ?? []),
       created,
+      undoes: transaction.undoes,
     });
   }
   scheduleDeckBroadcast(session);

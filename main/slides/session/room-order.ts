@@ -85,8 +85,8 @@ export async function inRoomOrder(
   const place = typedIn && sharedPlace(session, typedIn);
   const isTyping = place !== undefined && isThere(session.opened, place);
   const waiting = changeBelowOwn(session, change, own, merging);
-  const remade = waiting.flatMap(({ made, now }, at) =>
-    made.ops.length === now.ops.length && made.ops.every((op, i) => op === now.ops[i])
+  const remade = waiting.flatMap(({ told, now }, at) =>
+    told.ops.length === now.ops.length && told.ops.every((op, i) => op === now.ops[i])
       ? []
       : { at, ops: now.ops },
   );
@@ -108,12 +108,30 @@ export async function inRoomOrder(
 /** Stands for what has no place any more: the room still counts it. */
 const nothingDone: SharedTransaction = { ops: [], found: [], created: [] };
 
+/** What was taken back before anybody had it goes to nobody, and neither does the taking back. */
+export function withoutUndone(transactions: readonly SharedTransaction[]): SharedTransaction[] {
+  const numbersOf = ({ ops }: SharedTransaction) => ops.map(({ firstNumber }) => firstNumber);
+  let left = [...transactions];
+  // The last first: it may make again what an earlier one has taken back.
+  for (const one of transactions.toReversed()) {
+    if (!one.undoes?.length || !left.includes(one)) continue;
+    const undoes = new Set<unknown>(one.undoes);
+    const undone = left.filter(other => numbersOf(other).some(number => undoes.has(number)));
+    if (undone.flatMap(numbersOf).length === undoes.size)
+      left = left.filter(other => other !== one && !undone.includes(other));
+  }
+  return left;
+}
+
 /** Makes the deck of what is noted of the own transactions. */
 export function makeOwnAgain(session: SlidesSession): void {
   changeBelowOwn(session, () => {}, takeDeckSnapshot(session.opened));
 }
 
-/** Gives the own transactions that wait for their place, as they were made and as they had to be made now. */
+/**
+ * Gives the own transactions that wait for their place: as the page has them, as they are wanted still, and as they had
+ * to be made now.
+ */
 function changeBelowOwn(
   session: SlidesSession,
   change: () => void,
@@ -133,9 +151,12 @@ function changeBelowOwn(
   // The user has never seen the deck without their own changes.
   if (session.undoStack !== undoStack) session.undoStack = session.undoStack.with(-1, own);
   const changed = takeDeckSnapshot(session.opened);
-  const waiting = transactions.slice(confirmed).map(made => {
+  const unplaced = transactions.slice(confirmed);
+  const wanted = new Set(withoutUndone(unplaced));
+  const waiting = unplaced.map(told => {
+    const made = wanted.has(told) ? told : nothingDone;
     const { now, keepsBoth } = transactionNow(session, made, merging);
-    return { made, now: makeAgain(session, now) ?? nothingDone, keepsBoth };
+    return { told, made, now: makeAgain(session, now) ?? nothingDone, keepsBoth };
   });
   const now = waiting.map(one => one.now);
   session.unconfirmed = { before: changed, transactions: now, confirmed: 0 };
@@ -157,8 +178,9 @@ function transactionNow(
 /** Gives it with what its ops have chosen now; nothing when it does not apply any more. */
 function makeAgain(
   session: SlidesSession,
-  { ops, found, created }: SharedTransaction,
+  transaction: SharedTransaction,
 ): SharedTransaction | undefined {
+  const { ops, created } = transaction;
   const { records = [] } = applyOps(session.opened, { ops });
   const elements = session.opened.deck.slides.flatMap(slide => slide.elements);
   for (const [i, id] of records.flatMap(record => record.created ?? []).entries()) {
@@ -167,7 +189,7 @@ function makeAgain(
     if (element) element.id = created[i] ?? id;
   }
   tidyAfter(session, records);
-  return records.length > 0 ? { ops: records.map(({ op }) => op), found, created } : undefined;
+  return records.length > 0 ? { ...transaction, ops: records.map(({ op }) => op) } : undefined;
 }
 
 const saysSomething = ({ ops }: SharedTransaction) =>

@@ -61,7 +61,7 @@ test("any step of a slide can be taken back and made again by an op that peers m
         const failed = applyOps(session.opened, { ops: [step.op], dryRun: true }).failures;
         expect(failed).toBeUndefined();
         expect(apply(step.op)).toHaveLength(1);
-        step.done();
+        step.done(0);
         const at = from === "undo" ? left - 1 : ops - left + 1;
         expect(textOf(session.opened)).toMatchObject(states[at] ?? {});
         expect(textOf(peer.opened)).toEqual(textOf(session.opened));

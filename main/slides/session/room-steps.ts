@@ -24,6 +24,8 @@ export interface RoomStep {
   readonly slides: ReadonlySet<string>;
   /** Those that have another place. */
   readonly moved: ReadonlySet<string>;
+  /** The numbers of its ops. */
+  readonly numbers: readonly number[];
   /** Why it cannot be taken back. */
   readonly obstacle?: StepInRoom["notUndone"];
 }
@@ -89,6 +91,7 @@ function touchedSince(
   return {
     slides: new Set([...gone, ...come, ...edited, ...linking, ...putBack, ...covered]),
     moved: new Set(moved),
+    numbers: records.flatMap(({ op }) => (op.firstNumber as number | undefined) ?? []),
     ...(!isDescribed && { obstacle: "whole" }),
   };
 }
@@ -112,6 +115,7 @@ const joined = (step: RoomStep, more: Touched): RoomStep => ({
   before: step.before,
   slides: step.slides.union(more.slides),
   moved: step.moved.union(more.moved),
+  numbers: [...step.numbers, ...more.numbers],
   obstacle: step.obstacle ?? more.obstacle,
 });
 
@@ -150,12 +154,14 @@ export function stepBack(session: SlidesSession, from: keyof RoomSteps) {
     return { notUndone: obstacle };
   }
   const to = from === "undo" ? "redo" : "undo";
-  const back = { ...step, before: takeDeckSnapshot(opened) };
+  const before = takeDeckSnapshot(opened);
   const held = asMayCome(op, ownOf(opened));
   return {
     op: held,
+    undoes: step.numbers,
     isWhole: isWhole && JSON.stringify(held) === JSON.stringify(op),
-    done: () => {
+    done: (number: number) => {
+      const back = { ...step, before, numbers: [number] };
       session.roomSteps = { ...left, [to]: [...left[to], back] };
     },
   };

@@ -70,6 +70,8 @@ export interface SharedTransaction {
   readonly found: readonly Found[];
   /** The model ids of what they made here. */
   readonly created: readonly string[];
+  /** The numbers of the ops that it takes back. */
+  readonly undoes?: readonly number[] | undefined;
 }
 
 /** What has led to a deck, before it was opened or while it was away from its room, since that had all of it. */

@@ -18,7 +18,7 @@ import { openForeignDeck } from "../worker/foreign-deck.ts";
 import { followMaster } from "./apply.ts";
 import { earlierSteps, mayHaveRoom, shownIn } from "./before-room.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
-import { inRoomOrder } from "./room-order.ts";
+import { inRoomOrder, withoutUndone } from "./room-order.ts";
 import { noSteps } from "./room-steps.ts";
 import {
   type Ahead,
@@ -99,11 +99,10 @@ export async function takeOthersDeck(
   if (!others) return null;
   met.delete(session);
   const isKnown = new Set<unknown>(known);
-  const transactions = writtenAtOnce(
-    stepsAheadOfRoom(session).filter(
-      ({ ops }) => !ops.some(({ firstNumber }) => isKnown.has(firstNumber)),
-    ),
+  const steps = stepsAheadOfRoom(session).filter(
+    ({ ops }) => !ops.some(({ firstNumber }) => isKnown.has(firstNumber)),
   );
+  const transactions = writtenAtOnce(withoutUndone(steps));
   session.unconfirmed = { before: takeDeckSnapshot(session.opened), transactions, confirmed: 0 };
   const change = () => {
     session.opened = others.opened;

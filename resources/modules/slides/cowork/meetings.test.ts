@@ -622,6 +622,11 @@ const undone: typeof stories = [
     "một b c d x y nhớ",
   ],
   [
+    "somebody who is away takes back some of her words, and makes one step again, on a slide that another one changes",
+    "minh drops. minh writes b. minh writes c. minh undoes. minh writes d. minh undoes. minh redoes. minh writes e. minh undoes. lan writes f. minh returns. minh writes g.",
+    "một f b d g x y nhớ",
+  ],
+  [
     "a slide is added and another one cut, all of it undone and made again, until somebody else writes there",
     "lan adds a. lan movesByClipboard. lan undoes. lan undoes. lan undoes. lan undoes. lan redoes. lan redoes. lan redoes. lan redoes. lan undoes. lan undoes. minh writes b. lan redoes. lan redoes.",
     "một b x y nhớ | a",
