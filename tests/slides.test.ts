@@ -233,6 +233,7 @@ test("a command acts on what was chosen when it was given, however slow the host
   const onNewSlide: [from: Locator, keys: string, lines: string[]][] = [
     [page.getByRole("application"), "Tab g Control+s h", ["gh"]],
     [page.getByRole("application"), "Tab i Escape Tab j k", ["i", "jk"]],
+    [page.getByRole("application"), "v Control+Enter w", ["v", "w"]],
     [page.getByRole("listbox"), "Tab l", ["l"]],
     [page.getByRole("listbox"), "m n", ["mn"]],
   ];
@@ -380,6 +381,16 @@ test("a new deck begins with its title, and a right click acts on what it points
   await pick("Xoá");
   await expect.poll(lines).toEqual([]);
   expect(await slideCount()).toBe(2);
+
+  // Ctrl+Enter leads from one text to the next, and from the last to a new slide.
+  await page.getByRole("listbox").getByRole("option").first().click();
+  for (const words of ["Lớp 5", "Mục tiêu", "Nội dung"]) {
+    await keyboard.type(words);
+    if (words !== "Nội dung") await keyboard.press("Control+Enter");
+  }
+  await keyboard.press("Escape");
+  await expect.poll(lines).toEqual(["Mục tiêu", "Nội dung"]);
+  expect(await slideCount()).toBe(3);
   // So that its tab no longer has the name of a new deck.
   await page.getByRole("button", { name: "Lưu", exact: true }).click();
   await page.getByText("trên Drive", { exact: true }).waitFor();

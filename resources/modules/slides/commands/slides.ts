@@ -9,9 +9,10 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { asOneStep, deckEdit, edit, goTo, select, type Target, tryEdit } from "../deck/edit.ts";
+import { addSlide, after, layoutOfType, layoutsOffered } from "../deck/add-slide.ts";
+import { asOneStep, deckEdit, edit, goTo, select, tryEdit } from "../deck/edit.ts";
 import { nodesIn } from "../deck/nodes.ts";
-import { chosenAgain, type DeckState, deck, fitWidthPx, nothing, sceneOf } from "../deck/state.ts";
+import { chosenAgain, type DeckState, deck, nothing, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import type { Context } from "./context.ts";
 
@@ -36,10 +37,6 @@ export const layoutName = (name: string): string =>
 export const sectionName = (name: string): string =>
   name === "Default Section" ? say("Phần mở đầu", name) : name;
 
-async function layoutsOffered(slideIndex?: number) {
-  return (await tavri.slides.getLayouts(slideIndex))?.layouts ?? [];
-}
-
 async function layoutField() {
   // Those of the slide's own design first: another design may have the same names.
   const own = await layoutsOffered(deck.now.slideIndex);
@@ -48,9 +45,6 @@ async function layoutField() {
   const choices = layouts.map(({ path, name }) => ({ value: path, label: layoutName(name) }));
   return { layoutPath: field.choice(say("Bố cục", "Layout"), layouts[0]?.path ?? "", choices) };
 }
-
-const layoutOfType = async (type: string, slideIndex: number) =>
-  (await layoutsOffered(slideIndex)).find(({ layoutType }) => layoutType === type)?.path;
 
 /** Makes a title slide of the empty one with which a new deck begins. Gives the state in which its title is chosen. */
 export async function addTitle(): Promise<DeckState> {
@@ -69,23 +63,13 @@ export async function addTitle(): Promise<DeckState> {
   return deck.now;
 }
 
-const after = ({ slideIndex }: Target) => ({ sourceIndex: slideIndex, fitWidthPx });
-
 export function newSlide({ isOpen, masters, edit }: Context): Command {
   return {
     label: say("Trang mới", "New slide"),
     icon: "plus",
     keys: "Ctrl+M",
     when: isOpen && !masters,
-    run: () =>
-      edit(async target => {
-        const layoutPath = deck.now.slides.length
-          ? await layoutOfType("obj", target.slideIndex)
-          : (await layoutsOffered())[0]?.path;
-        return layoutPath
-          ? tavri.slides.addWithLayout({ ...after(target), layoutPath })
-          : tavri.slides.duplicate({ ...after(target), clearText: true });
-      }),
+    run: () => edit(addSlide),
   };
 }
 

@@ -100,14 +100,16 @@ export function textOf(node: RenderNode): string {
 export const isTitle = (node: RenderNode): boolean =>
   isShape(node) && ["title", "ctrTitle"].includes(node.placeholder ?? "");
 
-/** Types of the placeholders that are there for words. */
-const FOR_WORDS = ["title", "ctrTitle", "subTitle", "body", "obj"];
+/** Whether it is one of the places that a slide has for words. */
+export const isForWords = (node: RenderNode): node is ShapeNode =>
+  isShape(node) &&
+  ["title", "ctrTitle", "subTitle", "body", "obj"].includes(node.placeholder ?? "");
 
 /** The first place for words that has none, the title before all others. */
 export function firstToFill(scene: SlideRender | undefined): ShapeNode | undefined {
   const empty = nodesIn(scene)
-    .filter(isShape)
-    .filter(node => FOR_WORDS.includes(node.placeholder ?? "") && !textOf(node));
+    .filter(isForWords)
+    .filter(node => !textOf(node));
   return empty.find(isTitle) ?? empty[0];
 }
 

@@ -22,6 +22,7 @@ import { Store } from "../../common/store.ts";
 import { putContents } from "../contents/put.ts";
 import { travel } from "../cowork/undo.ts";
 import { addLine } from "../deck/add-line.ts";
+import { addSlide } from "../deck/add-slide.ts";
 import {
   afterChanges,
   change,
@@ -33,8 +34,16 @@ import {
 } from "../deck/changes.ts";
 import { Draft, endDraft, timesEnded } from "../deck/draft.ts";
 import { allDone, edit, select, type Target, targetOf, tryEdit } from "../deck/edit.ts";
-import { cellBeside, cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
-import { chosenAgain, type DeckState, deck, nothing } from "../deck/state.ts";
+import {
+  cellBeside,
+  cellOf,
+  isForWords,
+  isShape,
+  isTitle,
+  layoutOf,
+  nodesIn,
+} from "../deck/nodes.ts";
+import { chosenAgain, type DeckState, deck, nothing, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { BACK_TAB, type CaughtKeys, catchKeys } from "./catch-keys.ts";
@@ -380,6 +389,7 @@ export class TypingSession {
     const keys = keymap({
       Enter: newParagraph,
       "Shift-Enter": newLine,
+      "Mod-Enter": always(() => this.#goOn()),
       Escape: always(endDraft),
       Tab: always(() => this.#tab("\t")),
       "Shift-Tab": always(() => this.#tab(BACK_TAB)),
@@ -428,6 +438,16 @@ export class TypingSession {
     }
     if (!isBack) return startTyping({ text, after: tryEdit(target => withRow(node, target)) });
     return text ? startTyping({ text, after: endDraft().then(() => deck.now) }) : endDraft();
+  }
+
+  /** To the slide's next place for words; from the last one to a new slide. */
+  #goOn(): unknown {
+    if (this.#place.inMaster) return;
+    const nodes = nodesIn(sceneOf(deck.now));
+    const next = nodes.slice(nodes.indexOf(this.#place.node) + 1).find(isForWords);
+    if (!next) return startTyping({ after: tryEdit(addSlide) });
+    select({ nodes: [next] });
+    return startTyping({ isWhole: true });
   }
 
   /** From the last line of a cell's text, or from its end, an arrow leads into the cell beside it. */
