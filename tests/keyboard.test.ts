@@ -5,6 +5,7 @@ import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import type { DocumentKind } from "../bridge/records/documents.ts";
+import { newDocx } from "../main/docx/new/index.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { button, choose, formClosed, save, showsSaved, showsUnsaved, submit } from "./frame.ts";
 import { type Kind, kinds, openNew, write } from "./six-kinds.ts";
@@ -418,6 +419,19 @@ test.each(["the conversation", "a workbook"])(
     expect(await question().inputValue()).toBe("");
   },
 );
+
+test("what follows Ctrl+O in a paper is for the one that takes its place", async () => {
+  const { keyboard } = app.window;
+  const path = join(app.folder, "Giáo án.docx");
+  writeFileSync(path, newDocx());
+  const page = await app.openDocument("docs");
+  await page.getByRole("textbox", { name: "Nội dung tài liệu" }).click();
+  await keyboard.press("Control+o", byHand);
+  await app.window.getByRole("textbox", { name: "Tên tệp" }).fill(path);
+  for (const key of ["Enter", "n", "e", "w"]) await keyboard.press(key, byHand);
+  await page.getByRole("heading", { name: "Giáo án.docx" }).waitFor();
+  await expect.poll(() => read("docs", page)).toMatch(/^new/);
+});
 
 test("what is typed while a form does its work is written in the document", async () => {
   const { keyboard } = app.window;

@@ -1,3 +1,4 @@
+import { earlyDocument } from "../../../ui/early-field.ts";
 import { isLetter, pressesOf } from "../../../ui/early-keys.ts";
 import { actNatively } from "./native-keys.ts";
 
@@ -5,6 +6,8 @@ import { actNatively } from "./native-keys.ts";
 let early = "";
 let isThere = false;
 let hasBegun = false;
+/** Has the keyboard while another document takes the place of this one. */
+let between: HTMLTextAreaElement | undefined;
 const changesNothing = /^(Enter|Escape|Arrow\w+|Home|End|Page\w+)$/;
 /** Those who wait until it stands in the document. */
 const waiting = new Set<() => void>();
@@ -18,8 +21,27 @@ export function takeEarlyTyping(): void {
   addEventListener("focusin", () => queueMicrotask(typeIn));
 }
 
+/**
+ * Another document is asked for, which takes the place of this one: what is typed next is for that. Gives what to call
+ * when none comes.
+ */
+export function awaitDocument(): () => void {
+  isThere = false;
+  hasBegun = false;
+  between ??= earlyDocument();
+  return () => {
+    early = "";
+    between?.remove();
+    between = undefined;
+    isThere = true;
+  };
+}
+
 /** The document shows, and its text can be changed. */
 export function beginTyping(): void {
+  early += between?.value ?? "";
+  between?.remove();
+  between = undefined;
   isThere = true;
   typeIn();
 }

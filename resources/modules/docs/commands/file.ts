@@ -1,3 +1,4 @@
+import { awaitDocument } from "../../common/early-typing.ts";
 import {
   baseName,
   type Command,
@@ -76,9 +77,15 @@ export function fileCommands(stage: Stage) {
   } satisfies Record<string, Command>;
 }
 
-async function chooseAndOpen({ open }: Stage): Promise<void> {
-  const result = await tavri.document.open();
-  if (result) open(result);
+async function chooseAndOpen({ file, open }: Stage): Promise<void> {
+  const stay = awaitDocument();
+  const result = await tavri.document.open().catch(error => {
+    stay();
+    throw error;
+  });
+  if (result) return open(result);
+  stay();
+  file.editor.focus();
 }
 
 /** The document that is opened takes this one's tab. */
