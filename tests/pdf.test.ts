@@ -435,6 +435,8 @@ test("what is typed on a page stays there, however its user ends it, and words w
     [[50, 380], "c Enter d Escape", "at once"],
     [[51, 504], "End ! Escape", "later"],
     [[51, 504], "End ? Enter x", "at once"],
+    [[50, 320], "g Escape Control+z", "later"],
+    [[50, 280], "h Escape Control+z", "at once"],
   ];
   for (const [at, keys, when] of cases) {
     await mouse.move(...(await onScreen(at)));

@@ -11,7 +11,7 @@ import {
 } from "../../common/index.ts";
 import { canEdit, change, hasThumbnails, redo, set, state, typedAnew, undo } from "../editor.ts";
 import { deletePage, movePage, showPage, turnPage } from "../edits/pages.ts";
-import { finishTyping } from "../edits/typing.ts";
+import { finishTyping, textInTurn } from "../edits/typing.ts";
 import { texts } from "../texts.ts";
 import { selectAllText } from "../view/copying.ts";
 import { zoomIn, zoomOut } from "../view/pages.tsx";
@@ -24,8 +24,9 @@ export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: E
   const tools = toolCommands();
   const { current, edits, past, future } = state;
   const last = edits.order.length - 1;
-  // A text that is being typed is the last step.
-  const afterTyping = (travel: () => void) => async () => (await finishTyping()) && travel();
+  // A text that is being typed, or is just being opened, is the last step.
+  const afterTyping = (travel: () => void) => async () =>
+    (await textInTurn(finishTyping)) && travel();
   const canUndo = past.length > 0 || typedAnew() !== undefined;
   const history: Command[] = [
     { ...usualCommands.undo, when: when && canUndo, run: afterTyping(undo) },

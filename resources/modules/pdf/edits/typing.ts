@@ -15,8 +15,17 @@ export const textInTurn = takingTurns();
 
 const inTurn = takingTurns();
 
+let finishing: Promise<boolean> | undefined;
+
 /** Takes what is being typed among the edits. False when it cannot be: it is told why, and the text stays open. */
-export const finishTyping = () =>
+export function finishTyping(): Promise<boolean> {
+  finishing ??= finish().finally(() => {
+    finishing = undefined;
+  });
+  return finishing;
+}
+
+const finish = () =>
   inTurn(async () => {
     const { typing } = state;
     if (!typing) return true;

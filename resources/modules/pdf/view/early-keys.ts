@@ -62,3 +62,7 @@ export function endsTyping(event: KeyboardEvent, text: Text | undefined): boolea
 export function focusPages(within: HTMLElement): void {
   within.closest<HTMLElement>(".pages")?.focus({ preventScroll: true });
 }
+
+/** Gives it to the text that is open. */
+export const typeOn = () =>
+  document.querySelector<HTMLElement>(".typing")?.focus({ preventScroll: true });

@@ -33,7 +33,7 @@ import { finishTyping, refuse, textInTurn, tryOpened } from "../edits/typing.ts"
 import { rectOf } from "../reader/lines.ts";
 import { boxInPixels, type ReaderPage, type View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
-import { catchKeys, type EarlyKeys, focusPages } from "./early-keys.ts";
+import { catchKeys, type EarlyKeys, focusPages, typeOn } from "./early-keys.ts";
 import { followSelection } from "./text-selection.ts";
 
 interface Surface {
@@ -267,8 +267,6 @@ async function open(item: Text, { text, caret }: ReturnType<EarlyKeys["release"]
   if (caret !== undefined || (await finishTyping())) return;
   if (document.activeElement?.matches(".pages")) typeOn();
 }
-
-const typeOn = () => document.querySelector<HTMLElement>(".typing")?.focus({ preventScroll: true });
 
 /** The colour beside a text, with which it is covered until the save. */
 function paperAt({ element, view }: Gesture, [x0, , , y1]: PdfRect): string {
