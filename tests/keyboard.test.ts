@@ -163,6 +163,17 @@ test("who looks into a menu or the settings and chooses nothing goes on typing w
   await save(page);
 });
 
+test("a menu closes when a key of its commands leads elsewhere", async () => {
+  const page = await openNew(app, kinds[0] as Kind, "Tìm");
+  await button(page, "Sửa").click();
+  await page.getByRole("menu").waitFor();
+  await app.window.keyboard.press("Control+f");
+  await page.getByRole("menu").waitFor({ state: "detached" });
+  await app.window.keyboard.type("a");
+  await expect.poll(() => page.getByRole("searchbox").inputValue()).toBe("a");
+  await save(page);
+});
+
 test.each([
   ["Tệp Word", () => app.page],
   ["Mở từ máy", () => app.window],

@@ -95,6 +95,9 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
     const chosen = menu.querySelector<HTMLElement>('[aria-checked="true"]:enabled');
     (chosen ?? itemsOf(menu)[0] ?? menu).focus();
     return () => {
+      const { activeElement } = document;
+      // The user is elsewhere in the page already.
+      if (activeElement !== document.body && !menu.contains(activeElement)) return;
       if (isTypedIn || isAnswered.current) (before as HTMLElement)?.focus({ preventScroll: true });
       else window.blur();
     };
@@ -140,6 +143,10 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
       className="menu"
       popover="manual"
       onKeyDown={onKeyDown}
+      // Without the keyboard Escape would not close it. Where that has left the page, the window tells.
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) onClose();
+      }}
       onClick={event => {
         if (!(event.target as Element).closest('[role^="menuitem"]')) return;
         isAnswered.current = true;
