@@ -88,9 +88,9 @@ export function Workspace({
   }, [isNew, saving.save]);
   useEffect(() => tavri.cowork.setInRoom(room !== undefined), [room]);
   useEffect(() => tavri.menu.setState({ darkCanvas: isDark }), [isDark]);
-  // Before the text shows: whoever sees it types.
+  // Before the text shows: whoever sees it types. The caret would leave a first letter that is there by now.
   useLayoutEffect(() => {
-    if (!isLoading) editor.focus();
+    if (!isLoading && !editor.view.hasFocus()) editor.focus();
   }, [editor, isLoading]);
   useEffect(
     () =>
