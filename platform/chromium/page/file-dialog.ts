@@ -22,8 +22,14 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     let listing: Listing | undefined;
     let selected: readonly FileEntry[] = [];
     let accepting = false;
-    /** Whoever has chosen types on in what comes. */
-    const choose = (paths: string[]) => finish(paths, choice.opens ? "what opens" : "page");
+    let given = "";
+    /** Whoever has chosen types on in what comes, also while the file was still looked for. */
+    const choose = (paths: string[]) => {
+      const more = name.value.startsWith(given) ? name.value.slice(given.length) : "";
+      finish(paths, choice.opens ? "what opens" : "page");
+      if (document.activeElement instanceof HTMLTextAreaElement)
+        document.activeElement.value += more;
+    };
 
     /* ------------------------------------------------------------------------- what is shown */
 
@@ -232,6 +238,8 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
           // A second press comes too early: the first may have raised a question.
           if (accepting) return;
           accepting = true;
+          given = name.value;
+          name.setSelectionRange(given.length, given.length);
           accept()
             .catch(error => {
               problem.textContent = error.message;

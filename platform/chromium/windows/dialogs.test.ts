@@ -178,6 +178,24 @@ test("a path can be typed, also of a file that no list shows; what does not open
   expect(await chosen).toEqual(["Ảnh/bìa.png"]);
 });
 
+test("what is typed while the chosen file is still looked for goes where the rest goes", async () => {
+  const view = browser.platform.pages.createView({});
+  onTestFinished(() => view.page.close());
+  const loading = view.page.loadHtml(`<textarea id=note></textarea><script>
+    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
+  </script>`);
+  window.addView(view);
+  await loading;
+  await view.page.run("note.focus()");
+  await eventually(() => person.window.locator("iframe[aria-busy]").count()).toBe(0);
+  view.page.focus();
+  const chosen = browser.platform.dialogs.open(window, { defaultPath: folder });
+  await person.window.getByRole("textbox", { name: "Tên tệp" }).fill("Bài 2.docx");
+  await Promise.all(["Enter", "a", "b", "c"].map(key => person.keyboard.press(key)));
+  expect((await chosen).filePaths).toEqual([join(folder, "Bài 2.docx")]);
+  await eventually(() => view.page.run("note.value")).toBe("abc");
+});
+
 test("files are in a person's order, and a filter leaves out the others", async () => {
   const chosen = browser.platform.dialogs.open(window, { defaultPath: folder, filters: documents });
   await eventually(rows).toEqual(["Ảnh", "Bài 2.docx", "Bài 10.docx"]);
