@@ -43,7 +43,8 @@ export function beginTyping(): void {
   between?.remove();
   between = undefined;
   isThere = true;
-  typeIn();
+  // What is drawn along with it would take back a letter that is there already.
+  queueMicrotask(typeIn);
 }
 
 function typeIn(): void {
