@@ -13,8 +13,14 @@ const changesNothing = /^(Enter|Escape|Arrow\w+|Home|End|Page\w+)$/;
 const waiting = new Set<() => void>();
 
 export function takeEarlyTyping(): void {
+  let isOpened = false;
   addEventListener("tavri:typed", event => {
-    early += (event as CustomEvent<string>).detail;
+    const { detail } = event as CustomEvent<string>;
+    // Only what is typed while it opens is for the document itself: later it is for where she was, also in a form.
+    if (isOpened && document.hasFocus() && document.activeElement?.closest("dialog"))
+      void type(detail, true);
+    else early += detail;
+    isOpened = true;
     typeIn();
   });
   // An editor may not listen to its text while it takes the keyboard.
