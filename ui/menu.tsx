@@ -82,10 +82,12 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
   const typed = useRef({ word: "", at: 0 });
   /** By a choice, or a press elsewhere. */
   const isAnswered = useRef(false);
+  const isClosing = useRef(false);
 
   useLayoutEffect(() => {
     const menu = ref.current;
     if (!menu) return;
+    isClosing.current = false;
     // By mouse it opens without having taken the keyboard from a page that is typed in.
     const isTypedIn = document.hasFocus();
     const before = isTypedIn ? document.activeElement : button?.current;
@@ -95,6 +97,7 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
     const chosen = menu.querySelector<HTMLElement>('[aria-checked="true"]:enabled');
     (chosen ?? itemsOf(menu)[0] ?? menu).focus();
     return () => {
+      isClosing.current = true;
       const { activeElement } = document;
       // The user is elsewhere in the page already.
       if (activeElement !== document.body && !menu.contains(activeElement)) return;
@@ -145,7 +148,8 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
       onKeyDown={onKeyDown}
       // Without the keyboard Escape would not close it. Where that has left the page, the window tells.
       onBlur={({ currentTarget, relatedTarget }) => {
-        if (relatedTarget && !currentTarget.contains(relatedTarget)) onClose();
+        const isElsewhere = relatedTarget && !currentTarget.contains(relatedTarget);
+        if (isElsewhere && !isClosing.current) onClose();
       }}
       onClick={event => {
         if (!(event.target as Element).closest('[role^="menuitem"]')) return;

@@ -72,7 +72,9 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   if (frame.inert && isActive()) giveKeyboard(filling());
   if (isActive()) frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
   while (isActive()) await aMoment();
+  // A page may ask twice, and gets it once.
   const typed = field?.value ?? "";
+  if (field) field.value = "";
   frame.ariaBusy = null;
   forgetEarlyKeys(frame);
   return { number, typed, isLeft: document.activeElement !== frame };

@@ -60,7 +60,9 @@ function typeIn(): void {
   if (!isThere && !place.matches("[type=password]")) return;
   const typed = early;
   early = "";
-  const isMore = hasBegun;
+  // An Enter behind a password that stands there already is meant.
+  const hasPassword = place.matches("[type=password]") && (place as HTMLInputElement).value !== "";
+  const isMore = hasBegun || hasPassword;
   hasBegun ||= /[^\n]/.test(typed);
   void type(typed, isMore).then(() => {
     for (const resolve of waiting) resolve();
