@@ -1,4 +1,3 @@
-import { withPress } from "../../../ui/early-keys.ts";
 import type { Session } from "../browser/devtools.ts";
 import { type FrameReport, guardFrame, refuseWindows } from "./frame-guard-script.ts";
 import { keepToOwnFields } from "./own-fields-script.ts";
@@ -35,7 +34,7 @@ export class FrameGuards {
       runImmediately: true,
     });
     session.tell("Page.addScriptToEvaluateOnNewDocument", {
-      source: `(${refuseWindows})(); (${keepToOwnFields})(${withPress});`,
+      source: `(${refuseWindows})(); (${keepToOwnFields})();`,
     });
     this.#tellKeys(session);
   }

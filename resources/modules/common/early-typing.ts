@@ -13,14 +13,8 @@ const changesNothing = /^(Enter|Escape|Arrow\w+|Home|End|Page\w+)$/;
 const waiting = new Set<() => void>();
 
 export function takeEarlyTyping(): void {
-  let isOpened = false;
   addEventListener("tavri:typed", event => {
-    const { detail } = event as CustomEvent<string>;
-    // Only what is typed while it opens is for the document itself: later it is for where she was, also in a form.
-    if (isOpened && document.hasFocus() && document.activeElement?.closest("dialog"))
-      void type(detail, true);
-    else early += detail;
-    isOpened = true;
+    early += (event as CustomEvent<string>).detail;
     typeIn();
   });
   // An editor may not listen to its text while it takes the keyboard.
@@ -60,9 +54,7 @@ function typeIn(): void {
   if (!isThere && !place.matches("[type=password]")) return;
   const typed = early;
   early = "";
-  // An Enter behind a password that stands there already is meant.
-  const hasPassword = place.matches("[type=password]") && (place as HTMLInputElement).value !== "";
-  const isMore = hasBegun || hasPassword;
+  const isMore = hasBegun;
   hasBegun ||= /[^\n]/.test(typed);
   void type(typed, isMore).then(() => {
     for (const resolve of waiting) resolve();
