@@ -73,8 +73,8 @@ export function picturesInRtf(rtf: string): RtfPicture[] {
         group.picture.type ||= lookup(types, word) ?? "";
         if (number) group.measures[word] = Number(number);
       }
-      // So many bytes follow as they are.
-      if (word === "bin") token.lastIndex += Number(number);
+      // So many bytes follow as they are. The search for the next word must never go back.
+      if (word === "bin") token.lastIndex += Math.max(0, Number(number ?? 0));
     } else if (group.picture) group.picture.hex += text;
     else if (group.word === "sn") property = text;
     else if (group.word === "sv" && property.startsWith("cropFrom"))
