@@ -396,6 +396,34 @@ test("a new deck begins with its title, and a right click acts on what it points
   await page.getByText("trên Drive", { exact: true }).waitFor();
 });
 
+test("undo takes back what was done in the open master, and shows the slides for what was done there", async () => {
+  const plain = join(folder, "Mẫu.pptx");
+  writeFileSync(plain, await writeZip(schoolPackage([{}], { ornaments: 0 })));
+  const { page, keyboard, click, lines } = await openSlides(app, plain);
+  await page.getByRole("button", { name: "Hộp chữ" }).click();
+  await keyboard.type("Ôn tập");
+  await choose(page, "Thiết kế", "Sửa trang mẫu");
+  await page.getByText("Đang sửa trang mẫu").waitFor();
+  await click(640, 110);
+  await keyboard.type("Tổ Toán");
+  for (const [key, shown] of [
+    ["Escape", ["Tổ Toán"]],
+    ["Control+z", []],
+    ["Control+y", ["Tổ Toán"]],
+    ["Delete", []],
+    ["Control+z", ["Tổ Toán"]],
+    ["Control+z", []],
+  ] as const) {
+    await keyboard.press(key);
+    await expect.poll(lines).toEqual(shown);
+  }
+  expect(await page.getByText("Đang sửa trang mẫu").count()).toBe(1);
+  await keyboard.press("Control+z");
+  await page.getByText("Đang sửa trang mẫu").waitFor({ state: "detached" });
+  await keyboard.press("Control+y");
+  await expect.poll(lines).toEqual(["Ôn tập"]);
+});
+
 test("a table takes the empty place for content and grows by Tab and by copied cells; dropped pictures land at the pointer", async () => {
   const { page, keyboard, slide, at, lines } = await openSlides(app);
   await page.getByRole("button", { name: "Trang mới" }).click();

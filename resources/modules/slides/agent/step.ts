@@ -2,7 +2,7 @@ import { worded } from "../../common/index.ts";
 import { stepOut } from "../cowork/relay.ts";
 import { changeNow, inTurn, type Reply } from "../deck/changes.ts";
 import { endDraft, isTyping, settleDraft } from "../deck/draft.ts";
-import { leaveMasterView } from "../deck/edit.ts";
+import { leaveMasterView } from "../deck/master-view.ts";
 import { nodesIn } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";

@@ -11,7 +11,8 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { deckEdit, enterMasterView, leaveMasterView } from "../deck/edit.ts";
+import { deckEdit } from "../deck/edit.ts";
+import { enterMasterView, leaveMasterView } from "../deck/master-view.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";

@@ -39,7 +39,7 @@ const pasteModes = textsOf<SlidePasteMode>({
   picture: ["Thành ảnh trên trang này", "As a picture on this slide"],
 });
 
-export function historyCommands({ canUndo, canRedo, masters, text }: Context): Command[] {
+export function historyCommands({ canUndo, canRedo, text }: Context): Command[] {
   const step = (typed: typeof undo, ask: typeof tavri.history.undo) => () => {
     const view = text.session?.view;
     return (view && typed(view.state, view.dispatch)) || travel(ask);
@@ -47,12 +47,12 @@ export function historyCommands({ canUndo, canRedo, masters, text }: Context): C
   return [
     {
       ...usualCommands.undo,
-      when: (!masters && canUndo) || (!!text.state && undoDepth(text.state) > 0),
+      when: canUndo || (!!text.state && undoDepth(text.state) > 0),
       run: step(undo, tavri.history.undo),
     },
     {
       ...usualCommands.redo,
-      when: (!masters && canRedo) || (!!text.state && redoDepth(text.state) > 0),
+      when: canRedo || (!!text.state && redoDepth(text.state) > 0),
       run: step(redo, tavri.history.redo),
     },
   ];

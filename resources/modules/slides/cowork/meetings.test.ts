@@ -128,20 +128,33 @@ function bridgeOf(page: MemoryPage): object {
 async function loadPage(page: MemoryPage) {
   vi.resetModules();
   Object.assign(globalThis, { tavri: bridgeOf(page) });
-  const [relay, undo, file, changes, { deck }, { tavri }, draft, edit, typing, notes, common] =
-    await Promise.all([
-      import("./relay.ts"),
-      import("./undo.ts"),
-      import("../deck/file.ts"),
-      import("../deck/changes.ts"),
-      import("../deck/state.ts"),
-      import("../tavri.ts"),
-      import("../deck/draft.ts"),
-      import("../deck/edit.ts"),
-      import("../text/typing.ts"),
-      import("../text/notes-field.ts"),
-      import("../../common/notices.ts"),
-    ]);
+  const [
+    relay,
+    undo,
+    file,
+    changes,
+    { deck },
+    { tavri },
+    draft,
+    edit,
+    master,
+    typing,
+    notes,
+    common,
+  ] = await Promise.all([
+    import("./relay.ts"),
+    import("./undo.ts"),
+    import("../deck/file.ts"),
+    import("../deck/changes.ts"),
+    import("../deck/state.ts"),
+    import("../tavri.ts"),
+    import("../deck/draft.ts"),
+    import("../deck/edit.ts"),
+    import("../deck/master-view.ts"),
+    import("../text/typing.ts"),
+    import("../text/notes-field.ts"),
+    import("../../common/notices.ts"),
+  ]);
   await file.openDeck();
   const field = document.createElement("textarea");
   const notesField = new notes.NotesField(field);
@@ -159,6 +172,7 @@ async function loadPage(page: MemoryPage) {
     ...changes,
     ...draft,
     ...edit,
+    ...master,
     ...typing,
     deck,
     tavri,

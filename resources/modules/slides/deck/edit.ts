@@ -173,19 +173,3 @@ export async function goTo(index: number): Promise<void> {
     }
   });
 }
-
-export async function enterMasterView(): Promise<void> {
-  await endDraft();
-  const entered = await tavri.master.enter(fitWidthPx);
-  if (!entered) throw worded(texts.refused);
-  showScenes({ masters: entered.items, masterIndex: 0, selection: nothing });
-  await goTo(0);
-}
-
-export function leaveMasterView(): Promise<unknown> {
-  return deckEdit(async () => {
-    const slides = await tavri.master.close();
-    deck.set({ masters: undefined, selection: nothing });
-    return slides;
-  });
-}
