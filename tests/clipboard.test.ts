@@ -93,7 +93,7 @@ const table =
   "<table><tr><td colspan=2><b>Điểm</b></td><td><b>Tổng</b></td></tr><tr><td></td><td>8</td><td>m<sup>2</sup></td></tr></table>";
 const links = `<p><a href="https://a.vn/x">trang</a></p><p><a href="bai%202.docx">tệp</a></p>`;
 const equation =
-  "<p>Tính <!--[if gte msEquation 12]><m:oMath><m:f><m:num><m:r>1</m:r></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath><![endif]-->.</p>";
+  "<p>Tính 2<!--[if gte msEquation 12]><m:oMath><m:f><m:num><m:r>1</m:r></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath><![endif]-->.</p>";
 
 type Row = [
   what: string,
@@ -140,12 +140,12 @@ const rows: Row[] = [
     sheets: ["Một", "Hai"],
     question: ["Một\n\nHai"],
   }],
-  ["an equation", ["another program", "docs", "slides"], equation, "Tính 12.", {
-    docs: ["Tính 1/2."],
-    slides: ["⟦equation: \\\\frac{1}{2}⟧"],
-    markdown: ["Tính 1/2."],
-    sheets: ["Tính 1/2."],
-    question: ["Tính 1/2."],
+  ["a mixed number with an equation", ["another program", "docs", "slides"], equation, "Tính 212.", {
+    docs: ["Tính 2 1/2.", "> 1/2</span>"],
+    slides: ["2⟦equation: \\\\frac{1}{2}⟧"],
+    markdown: ["Tính 2 1/2."],
+    sheets: ["Tính 2 1/2."],
+    question: ["Tính 2 1/2."],
   }],
 ];
 

@@ -152,23 +152,41 @@ function lineOf(element: XmlElement | undefined, before = "", after = ""): strin
  */
 export function linearEquation(equation: XmlElement, before = "", after = ""): string {
   // Words with a blank between stand for themselves.
-  const [left, right] = [/\S*$/.exec(before)?.[0], /^\S*/.exec(after)?.[0]];
+  const [left, right] = [before.split(/\s/).at(-1), after.split(/\s/, 1)[0]];
   const line = lineOf(withoutDeleted(equation), left, right).replace(/\s+/g, " ");
   return (before || after ? line : line.trim()) || writtenEquation(equation).trim();
+}
+
+/** An equation among the words of a text. */
+export interface PlacedEquation {
+  readonly equation: XmlElement;
+  /** What `read` was given for it. */
+  readonly place: string;
+  /** As it reads there. */
+  readonly words: string;
 }
 
 /** Stands around the number of an equation among the words of a text. */
 const EQUATION = "\ufdd0";
 
 /** The text that `read` makes with a place for each equation, which then reads as beside the words around it. */
-export function withLinearEquations(
-  read: (placeOf: (equation: XmlElement) => string) => string,
-): string {
-  const equations: XmlElement[] = [];
-  const text = read(equation => `${EQUATION}${equations.push(equation) - 1}${EQUATION}`);
-  const parts = text.split(EQUATION);
-  return parts.reduce((line, part, i) => {
-    const equation = i % 2 === 1 ? equations[Number(part)] : undefined;
-    return line + (equation ? linearEquation(equation, line, parts[i + 1]) : part);
-  }, "");
+export function withLinearEquations(read: (placeOf: (equation: XmlElement) => string) => string): {
+  readonly text: string;
+  /** In the order of the text. */
+  readonly equations: readonly PlacedEquation[];
+} {
+  const found: XmlElement[] = [];
+  const placeOf = (number: string | number) => `${EQUATION}${number}${EQUATION}`;
+  const parts = read(equation => placeOf(found.push(equation) - 1)).split(EQUATION);
+  const equations: PlacedEquation[] = [];
+  let text = "";
+  for (const [i, part] of parts.entries()) {
+    const equation = i % 2 === 1 ? found[Number(part)] : undefined;
+    const next = found[Number(parts[i + 2])];
+    const after = parts[i + 1] || (next && linearEquation(next));
+    const words = equation ? linearEquation(equation, text, after) : part;
+    if (equation) equations.push({ equation, place: placeOf(part), words });
+    text += words;
+  }
+  return { text, equations };
 }

@@ -1,7 +1,7 @@
 /** Copied elements of a slide, as HTML and as plain text for other programs. */
 import { base64Of } from "../../../common/base64.ts";
 import { joinDelimited } from "../../../common/delimited.ts";
-import { linearEquation } from "../../../common/equations/linear.ts";
+import { withLinearEquations } from "../../../common/equations/linear.ts";
 import { extensionOf } from "../../../common/file-types.ts";
 import { pictureTypes } from "../../../common/picture-types.ts";
 import { EMU_PER_PX } from "../../../common/units.ts";
@@ -39,41 +39,24 @@ export function elementsForOthers(
   };
 }
 
-/** Stands around the number of an equation among the words of a text. */
-const EQUATION = "\ufdd0";
-
 /** The model leaves equations out: a text with one is read again, and has them in their places. */
 function withEquations(slide: SlideModel, element: SlideElement, archive: PptxArchive) {
   const xml = serializeElement(element);
   if (element.type === "group" || !/<m:oMath[\s>]/.test(xml)) return undefined;
-  const equations: XmlElement[] = [];
-  const writeEquation = (equation: XmlElement) =>
-    `${EQUATION}${equations.push(equation) - 1}${EQUATION}`;
-  const read = readElementOn(slide, archive, xml, { writeEquation });
-  if (!read || !equations.length) return undefined;
-  const { html, text } = elementForOthers(slide, read, archive, {});
-  const place = new RegExp(`${EQUATION}(\\d+)${EQUATION}`, "g");
-  const written =
-    (as: (equation: XmlElement, before?: string, behind?: string) => string) =>
-    (found: string, number: string, at: number, whole: string) =>
-      as(
-        equations[Number(number)] as XmlElement,
-        whole.slice(0, at),
-        whole.slice(at + found.length),
-      );
-  return {
-    html: html.replace(
-      place,
-      written(equation =>
-        xmlElement(
-          "span",
-          { "data-omml": equation.children.map(xmlOf).join("") },
-          escapeXmlText(linearEquation(equation)),
-        ),
-      ),
-    ),
-    text: text.replace(place, written(linearEquation)),
-  };
+  let html = "";
+  const { text, equations } = withLinearEquations(writeEquation => {
+    const read = readElementOn(slide, archive, xml, { writeEquation });
+    const told = read && elementForOthers(slide, read, archive, {});
+    html = told?.html ?? "";
+    return told?.text ?? "";
+  });
+  if (equations.length === 0) return undefined;
+  for (const { equation, place, words } of equations) {
+    const omml = equation.children.map(xmlOf).join("");
+    const shown = xmlElement("span", { "data-omml": omml }, escapeXmlText(words));
+    html = html.replace(place, () => shown);
+  }
+  return { html, text };
 }
 
 const xmlOf = (part: XmlElement | string): string =>

@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
+import { latexToOmml } from "../../../common/equations/read-latex.ts";
 import type { TextRun } from "../../model/index.ts";
+import { deckOf, firstSlide, run, shape } from "../../testing/edited-deck.ts";
+import { elementsForOthers } from "./elements-html.ts";
 import { runsHtml } from "./html.ts";
 
 // biome-ignore format: a table
@@ -12,4 +15,12 @@ test.each<[what: string, run: TextRun, html: string]>([
   ["no program", { text: "máy", hyperlink: "calc.exe" }, "máy"],
 ])("a copy of a slide's text tells of %s", (_, run, html) => {
   expect(runsHtml([run])).toBe(html);
+});
+
+test("a mixed number on a slide reads as one in all that other programs are given", () => {
+  const third = `<a14:m><m:oMath>${latexToOmml("\\frac13")}</m:oMath></a14:m>`;
+  const opened = deckOf(shape(2, { text: `<a:p>${run("Dài 2")}${third}${run(" m")}</a:p>` }));
+  const slide = firstSlide(opened);
+  const { html, text } = elementsForOthers(slide, slide.elements, opened.archive);
+  expect([text, html.replace(/<[^>]*>/g, "")]).toEqual(["Dài 2 1/3 m", "Dài 2 1/3 m"]);
 });

@@ -33,8 +33,8 @@ export interface Equation {
   readonly kind: "equation";
   /** The content of an `m:oMath`. */
   readonly omml: string;
-  /** The text before and behind it on its line, which its own words must not run into. */
-  readonly beside?: readonly [before: string, behind: string];
+  /** As people type it between the words beside it. */
+  readonly text?: string | undefined;
   readonly look: Look;
 }
 

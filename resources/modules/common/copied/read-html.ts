@@ -10,6 +10,7 @@ import { writeLetters } from "./letters.ts";
 import { fillOf, lookFrom, type Said, saidIn, spreadStyles } from "./looks.ts";
 import { cleanEquation, takeEquations } from "./office-equations.ts";
 import { pictureOfRtf, picturesInRtf, type RtfPicture } from "./rtf-pictures.ts";
+import { withEquationTexts } from "./words.ts";
 
 /** What the elements around a piece of HTML have said of it. */
 interface Inherited extends Pick<Paragraph, "heading" | "list" | "indent" | "align"> {
@@ -90,7 +91,7 @@ function contentsOf(
     const endLine = ({ heading, list, indent, align, item }: Inherited) => {
       if (line.length > 0) {
         const about = { heading, list, indent, align, goesOn: item?.hasBegun === true };
-        blocks.push({ kind: "paragraph", ...about, pieces: withNeighbours(trimmed(line)) });
+        blocks.push({ kind: "paragraph", ...about, pieces: withEquationTexts(trimmed(line)) });
         if (item) item.hasBegun = true;
       }
       line = [];
@@ -304,18 +305,6 @@ function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
     ...{ heading, list, indent, item, keepsSpace },
     said: saidIn(element, { ...around.said, ...link, ...slide }),
   };
-}
-
-/** Tells equations the text that stands right beside them. */
-function withNeighbours(line: readonly Piece[]): Piece[] {
-  const textAt = (place: number) => {
-    const piece = line[place];
-    return piece?.kind === "text" && !piece.look.height ? piece.text : "";
-  };
-  return line.map((piece, i) => {
-    const beside = [textAt(i - 1), textAt(i + 1)] as const;
-    return piece.kind === "equation" && beside.some(Boolean) ? { ...piece, beside } : piece;
-  });
 }
 
 /** A block's last line break, and the blank before its end, show nothing in HTML. */

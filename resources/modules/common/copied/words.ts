@@ -1,27 +1,39 @@
 /** Contents in plain text, for the fields and cells that hold nothing else. */
-import { linearEquation } from "../../../../main/common/equations/linear.ts";
+import { linearEquation, withLinearEquations } from "../../../../main/common/equations/linear.ts";
 import { romanNumeral } from "../../../../main/common/roman-numeral.ts";
 import { toldPieces } from "../../../../main/common/told/pieces.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
-import {
-  type Block,
-  begins,
-  type Equation,
-  type List,
-  type Paragraph,
-  type Piece,
-} from "./content.ts";
+import { type Block, begins, type List, type Paragraph, type Piece } from "./content.ts";
+
+const equationOf = (omml: string) => tryParseXml(`<m:oMath xmlns:m="m">${omml}</m:oMath>`);
 
 /** An equation as people type it in a line of text, between what stands there. */
-export function equationText(omml: string, beside: Equation["beside"] = ["", ""]): string {
-  const equation = tryParseXml(`<m:oMath xmlns:m="m">${omml}</m:oMath>`);
-  return equation ? linearEquation(equation, ...beside) : "";
+export function equationText(omml: string, before: string, behind: string): string {
+  const equation = equationOf(omml);
+  return equation ? linearEquation(equation, before, behind) : "";
+}
+
+/** The pieces of a line, of which the equations know how they read there. */
+export function withEquationTexts(line: readonly Piece[]): Piece[] {
+  const found = line.map(piece => piece.kind === "equation" && equationOf(piece.omml));
+  if (!found.some(Boolean)) return [...line];
+  const { equations } = withLinearEquations(placeOf =>
+    toldPieces(
+      line.map((piece, i) => ({
+        text: found[i] ? placeOf(found[i]) : textOf(piece),
+        height: piece.look.height,
+      })),
+    ),
+  );
+  const texts = new Map(equations.map(({ equation, words }) => [equation, words]));
+  return line.map((piece, i) =>
+    piece.kind === "equation" && found[i] ? { ...piece, text: texts.get(found[i]) } : piece,
+  );
 }
 
 /** What a piece reads as. A picture that has no words shows as none. */
 export function textOf(piece: Piece): string {
-  if (piece.kind === "text") return piece.text;
-  if (piece.kind === "equation") return equationText(piece.omml, piece.beside);
+  if (piece.kind === "text" || piece.kind === "equation") return piece.text ?? "";
   return piece.kind === "picture" ? piece.alt : "";
 }
 

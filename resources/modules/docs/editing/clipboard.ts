@@ -16,10 +16,12 @@ import { isFileLink, isWebAddress, mayBeCopied } from "../../../../main/common/a
 import { splitTabbed } from "../../../../main/common/delimited.ts";
 import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
 import { tagsOf } from "../../../../main/common/look-tags.ts";
+import { raisedText } from "../../../../main/common/told/raised.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { heightOfRise } from "../../../../main/docx/text/rise.ts";
 import { hasCells, onlyTable } from "../../common/copied/content.ts";
 import { writeLetters } from "../../common/copied/letters.ts";
+import { NOTES } from "../../common/copied/notes.ts";
 import { readCopiedWords } from "../../common/copied/read.ts";
 import { equationText } from "../../common/copied/words.ts";
 import { clipboardNow, commonTexts, failed, filled, notices } from "../../common/index.ts";
@@ -277,16 +279,16 @@ function writeForOthers(holder: Element, { context }: Source): void {
   for (const gone of holder.querySelectorAll(".deleted")) gone.remove();
   // It lies below a merged one, and would move its row to the right.
   for (const cell of holder.querySelectorAll("td[hidden]")) cell.remove();
+  for (const run of holder.querySelectorAll<HTMLElement>(".run")) tagLooks(run);
   for (const math of holder.querySelectorAll("math")) {
     const element = tryParseXml(new XMLSerializer().serializeToString(math));
     const omml = element && mathmlToOmml(element);
     const shown = document.createElement("span");
     shown.dataset.omml = omml;
-    shown.textContent = omml ? equationText(omml, textBeside(math)) : math.textContent;
+    shown.textContent = omml ? equationText(omml, ...wordsBeside(math, holder)) : math.textContent;
     math.replaceWith(shown);
   }
   writeLetters(holder, context.oldFonts);
-  for (const run of holder.querySelectorAll<HTMLElement>(".run")) tagLooks(run);
   for (const link of holder.querySelectorAll<HTMLElement>("a[data-href]")) {
     const { href = "" } = link.dataset;
     // The page itself would follow it.
@@ -303,15 +305,27 @@ function writeForOthers(holder: Element, { context }: Source): void {
       if (name.startsWith("--")) element.style.removeProperty(name);
 }
 
-/** What stands before and behind an element in its paragraph. */
-function textBeside(element: Element): [before: string, behind: string] {
+/** What stands before and behind an element in its line. Where only a part of that is copied, it is all there is. */
+function wordsBeside(element: Element, copied: Element): [before: string, behind: string] {
   const [before, behind] = [new Range(), new Range()];
-  const line = element.closest(".p") ?? element;
+  const line = element.closest(".p") ?? copied;
   before.selectNodeContents(line);
   before.setEndBefore(element);
   behind.selectNodeContents(line);
   behind.setStartAfter(element);
-  return [String(before), String(behind)];
+  return [wordsIn(before), wordsIn(behind)];
+}
+
+/** Without the notes below it. 2 above a 10 must not read as 102. */
+function wordsIn(range: Range): string {
+  const words = range.cloneContents();
+  words.querySelector(`[${NOTES}]`)?.remove();
+  for (const small of words.querySelectorAll("sup, sub"))
+    small.textContent = raisedText(
+      small.textContent,
+      small.matches("sup") ? "superscript" : "subscript",
+    );
+  return words.textContent ?? "";
 }
 
 /** There are programs that run the words of two blocks together where these are no paragraphs. */
@@ -335,7 +349,7 @@ function tagLooks(run: HTMLElement): void {
   };
   const { verticalAlign } = style;
   // Lines are aligned with a formula or a picture by moving that.
-  const rise = run.querySelector("img, [data-omml]") ? 0 : 2 * Number.parseFloat(verticalAlign);
+  const rise = run.querySelector("img, math") ? 0 : 2 * Number.parseFloat(verticalAlign);
   const height =
     ({ super: "superscript", sub: "subscript" } as const)[verticalAlign] ?? heightOfRise(rise);
   if (height) {

@@ -36,6 +36,7 @@ test.each<[what: string, body: string, text: string]>([
   ["an equation", p(say("Tính "), fraction), "Tính 19/4"],
   ["a mixed number", p(say("Dài 2", w("b")), fraction, say(" m")), "Dài 2 19/4 m"],
   ["an equation between letters", p(say("3"), say("x", w("i")), fraction, say("y")), "3x(19/4)y"],
+  ["equations without a word between them", p(fraction, fraction), "(19/4)(19/4)"],
   ["an equation of which a part was deleted", p(fraction.replace("<m:den>", `<m:den>${w("del", "", "<m:r><m:t>9</m:t></m:r>")}`)), "19/4"],
   ["an equation on a line of its own", `<m:oMathPara>${fraction}</m:oMathPara>`, "19/4"],
   ["an equation that is a field", p(say("Dài 2"), field("EQ \\f(19;4)")), "Dài 2 19/4"],

@@ -58,7 +58,7 @@ export function plainTextOf(content: Fragment, labels: Labels, looks: Looks, pPr
 
   /** Raised and lowered figures and equations as such, since 10⁸ is not 108, and all letters as they are shown. */
   const textOfLeaves = (leaves: readonly Node[], around: string): string =>
-    withLinearEquations(placeOf => toldPieces(piecesOf(leaves, around, placeOf)));
+    withLinearEquations(placeOf => toldPieces(piecesOf(leaves, around, placeOf))).text;
 
   function piecesOf(leaves: readonly Node[], around: string, write: Write): ToldPiece[] {
     return leaves.map(leaf => {
