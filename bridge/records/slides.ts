@@ -215,11 +215,12 @@ declare module "../define.ts" {
     /** Null while Drive does not tell. */
     "slides:cowork-ban-khac": () => OthersDeck | null;
     /**
-     * Takes that deck, and makes on it what was done here. `known`: the numbers of ops that the room has. Null when it was
-     * not asked for before.
+     * Takes that deck with the transactions that the room has made `later`, and makes on it what was done here. `known`:
+     * the numbers of ops that the room has. Null when it was not asked for before.
      */
     "slides:cowork-theo-ban-khac": (
       known: readonly number[],
+      later: readonly (readonly EditOp[])[],
       typedIn?: TypedIn,
     ) => (EarlierSteps & Pick<MadeRoom, "kept" | "keepsBoth">) | null;
     /** All of the deck is in the file on Drive, where a peer has saved it: nothing here is unsaved. */

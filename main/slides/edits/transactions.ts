@@ -1,19 +1,16 @@
 /** The channels that take ops as they are: from the assistant, from the canvas and from peers. */
 import type { TxnReply } from "../../../bridge/records/slides.ts";
 import { defined } from "../../common/values.ts";
-import { asMayCome, ownOf } from "../../deck/brought/index.ts";
 import {
   applyOps,
   type OpRecord,
   opsFromCanvasEdits,
   type TxnResult,
 } from "../../deck/ops/index.ts";
-import { restoreDeckSnapshot, takeDeckSnapshot } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
-import { applyOpsChecked, applyOrExplain, followMaster, isApplied } from "../session/apply.ts";
+import { applyOfPeer, applyOrExplain, followMaster, isApplied } from "../session/apply.ts";
 import { earlierSteps } from "../session/before-room.ts";
 import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
-import { noteOthersStep } from "../session/room-steps.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { noteConfirmed, othersDeck, takeOthersDeck } from "../session/steps-ahead.ts";
 
@@ -55,16 +52,7 @@ export const transactionChannels = {
   async "slides:cowork-ap"(session, ops, typedIn, isApart) {
     let result: TxnResult | null = null;
     const change = () => {
-      const before = takeDeckSnapshot(session.opened);
-      try {
-        const held = ops.map(op => asMayCome(op, ownOf(session.opened)));
-        result = applyOpsChecked(session, { ops: held, source: "script", fromPeer: true });
-        noteOthersStep(session, before, result?.records ?? []);
-      } catch (error) {
-        // Whoever sent it must not end the meeting of all others.
-        console.error("[slides] a change from the room was passed over:", error);
-        restoreDeckSnapshot(session.opened, before);
-      }
+      result = applyOfPeer(session, ops);
     };
     const made = await inRoomOrder(session, change, typedIn, isApart ? "lines" : "letters");
     followMaster(session);

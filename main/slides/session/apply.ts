@@ -10,7 +10,11 @@ import {
   type TxnRequest,
   type TxnResult,
 } from "../../deck/ops/index.ts";
-import { loadMasterOrLayoutView, takeDeckSnapshot } from "../../deck/writers/index.ts";
+import {
+  loadMasterOrLayoutView,
+  restoreDeckSnapshot,
+  takeDeckSnapshot,
+} from "../../deck/writers/index.ts";
 import { foundBy } from "./as-of-now.ts";
 import { mayHaveRoom, numbered } from "./before-room.ts";
 import { prepareRelay, withSharedKeys } from "./cowork.ts";
@@ -19,7 +23,7 @@ import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
 import { tidyAfter } from "./refit.ts";
 import { isShared, noteOwn } from "./room-order.ts";
-import { noteOwnStep } from "./room-steps.ts";
+import { noteOthersStep, noteOwnStep } from "./room-steps.ts";
 import {
   markChanged,
   type OpSource,
@@ -132,6 +136,22 @@ export function applyOrExplain(session: SlidesSession, transaction: Transaction)
 /** `applyOpsChecked`, for one op. */
 export function checkedOp(session: SlidesSession, op: EditOp): OpRecord | null {
   return applyOpsChecked(session, { ops: [op] })?.records[0] ?? null;
+}
+
+/** What a peer has made. Null when it is refused. */
+export function applyOfPeer(session: SlidesSession, ops: readonly EditOp[]): TxnResult | null {
+  const before = takeDeckSnapshot(session.opened);
+  try {
+    const held = ops.map(op => asMayCome(op, ownOf(session.opened)));
+    const result = applyOpsChecked(session, { ops: held, source: "script", fromPeer: true });
+    noteOthersStep(session, before, result?.records ?? []);
+    return result;
+  } catch (error) {
+    // Whoever sent it must not end the meeting of all others.
+    console.error("[slides] a change from the room was passed over:", error);
+    restoreDeckSnapshot(session.opened, before);
+    return null;
+  }
 }
 
 /** A part that was rewritten behind the master view is read again: the next edit there would write its old text back. */

@@ -11,11 +11,12 @@ import type {
 import { attempt } from "../../common/attempt.ts";
 import { jsonWithBytes, parsedWithBytes } from "../../common/json-bytes.ts";
 import { defined } from "../../common/values.ts";
+import type { EditOp } from "../../deck/ops/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { takeDeckSnapshot } from "../../deck/writers/index.ts";
 import { keepSteps, othersVersion, stepsAhead } from "../../work/drive/steps-ahead.ts";
 import { openForeignDeck } from "../worker/foreign-deck.ts";
-import { followMaster } from "./apply.ts";
+import { applyOfPeer, followMaster } from "./apply.ts";
 import { earlierSteps, mayHaveRoom, shownIn } from "./before-room.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
 import { inRoomOrder, withoutUndone } from "./room-order.ts";
@@ -89,10 +90,14 @@ export async function othersDeck(session: SlidesSession): Promise<OthersDeck | n
   }
 }
 
-/** Goes on with the deck that `othersDeck` has found. `known`: the numbers of ops that the room has. */
+/**
+ * Goes on with the deck that `othersDeck` has found. `known`: the numbers of ops that the room has; `later`: the
+ * transactions that it has made since. All of them come first: a place that is missing there may be one that they make.
+ */
 export async function takeOthersDeck(
   session: SlidesSession,
   known: readonly number[],
+  later: readonly (readonly EditOp[])[],
   typedIn?: TypedIn,
 ): Promise<(EarlierSteps & Pick<MadeRoom, "kept" | "keepsBoth">) | null> {
   const others = met.get(session);
@@ -106,6 +111,7 @@ export async function takeOthersDeck(
   session.unconfirmed = { before: takeDeckSnapshot(session.opened), transactions, confirmed: 0 };
   const change = () => {
     session.opened = others.opened;
+    for (const ops of later) applyOfPeer(session, ops);
   };
   const making = inRoomOrder(session, change, typedIn, "lines");
   // Whatever was there before lacks the others' words.

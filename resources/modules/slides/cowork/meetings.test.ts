@@ -564,6 +564,11 @@ const typed: typeof stories = [
     "một/hai/ba x 9 nhớ",
   ],
   [
+    "somebody who is away writes in a new row that nobody has saved, and comes back the next day",
+    "lan changesTable insert-row 1. lan fills 1 a. minh drops. minh enters 2 1. minh types b. minh ends. minh savesHere. minh leaves. minh returns. minh opensCopy. minh joins.",
+    "một/hai/ba ab x y nhớ",
+  ],
+  [
     "each adds a row far from the other, and one fills it the next day",
     "lan saves. minh leaves. minh opens. minh changesTable insert-row 2. minh savesHere. minh opensCopy. minh fills 2 a. minh savesHere. lan fills 3 b. lan changesTable insert-row 1. lan fills 1 c. lan saves. minh opensCopy. minh joins.",
     "một/hai/ba c x a y b nhớ",

@@ -51,6 +51,11 @@ const texts = textsOf({
 const tellOfCopy = (path: string) =>
   notices.lasting({ kind: "problem", text: filled(texts.copyKept, path) });
 
+interface Met {
+  readonly hasAll: boolean;
+  readonly begun: "joined" | undefined;
+}
+
 class SharedDeck implements SharedWork {
   /** Confirmed, since the room's present meeting began. */
   #history: Step[] = [];
@@ -136,8 +141,8 @@ class SharedDeck implements SharedWork {
     const isPlaced = since || isAhead || isReplaced || isKnown;
     const met = isPlaced ? undefined : await this.#meetOthers(start);
     if (met === "later") return met;
-    const own = await this.#startAt(Math.max(this.#latestKnown(), 0));
-    const later = stepsAfter(history, own) ?? since;
+    const own = await this.#startAt(met?.hasAll ? 0 : Math.max(this.#latestKnown(), 0));
+    const later = met?.hasAll ? [] : (stepsAfter(history, own) ?? since);
     // An earlier deck that was put back lacks nothing of what came after it.
     const hasGivenUp = isAhead || (isReplaced && later?.some(step => !isMark(step)));
     const lacking = hasGivenUp ? undefined : later;
@@ -146,7 +151,7 @@ class SharedDeck implements SharedWork {
     if (lacking) {
       this.#isApart = true;
       await this.#takeOthers(lacking);
-      return met;
+      return met?.begun;
     }
     // Nobody is there, and the file has gone on since they left.
     if (this.#history.length && !isSaved && !isAhead) notices.problem(texts.notInFile);
@@ -154,7 +159,7 @@ class SharedDeck implements SharedWork {
     // At once also for a guest who gets the room's base before this step.
     this.#history = [beginning];
     this.#pending.unshift(beginning);
-    return met;
+    return met?.begun;
   }
 
   /** The place of the latest deck among what is pending that the room has had. */
@@ -164,28 +169,30 @@ class SharedDeck implements SharedWork {
 
   /**
    * The room has never had this deck, which may be an old one with what was written far from the others. Then the page
-   * goes on with theirs, and with that. "later": Drive does not tell now.
+   * goes on with theirs, and with that. "later": Drive does not tell now. `hasAll`: the room has nothing more.
    */
-  async #meetOthers({ isFirst, isNewest }: RoomStart): Promise<"later" | "joined" | undefined> {
+  async #meetOthers({ isFirst, isNewest }: RoomStart): Promise<"later" | Met | undefined> {
     if (isFirst && !this.#isAheadInFile && (await isNewest())) return undefined;
     const wasSaved = !deck.now.isDirty;
     const others = await tavri.cowork.othersDeck();
     if (!others) return "later";
     const { isBehind, shown } = others;
-    const isKnown = shown && stepsAfter(this.#history, await markOf(shown.slides, shown.notes));
-    if (!isKnown && isFirst && !isBehind) return undefined;
-    if (!shown || !(isKnown || isFirst)) this.#refuse();
+    const later = shown && stepsAfter(this.#history, await markOf(shown.slides, shown.notes));
+    if (!later && isFirst && !isBehind) return undefined;
+    if (!shown || !(later || isFirst)) this.#refuse();
+    const made = (later ?? []).map(opsOf).filter(ops => ops.length > 0);
     const numbers = this.#history.flatMap(opsOf).flatMap(({ firstNumber }) => firstNumber ?? []);
     void sendDraft();
     await inTurn(async () => {
-      const taken = await tavri.cowork.takeOthersDeck(numbers as number[], typedIn());
+      const taken = await tavri.cowork.takeOthersDeck(numbers as number[], made, typedIn());
       if (!taken) return;
       if (taken.keepsBoth) notices.lasting({ kind: "note", text: texts.bothKept });
       if (taken.kept) tellOfCopy(taken.kept);
       await this.#wait(taken);
     });
     void change(scenesInView);
-    return wasSaved && this.#pending.some(step => !isMark(step)) ? "joined" : undefined;
+    const hasMore = this.#pending.some(step => !isMark(step));
+    return { hasAll: later !== undefined, begun: wasSaved && hasMore ? "joined" : undefined };
   }
 
   /** Takes what is pending up to a mark for what the room has, and gives the mark. */
