@@ -7,9 +7,10 @@ import { AppRoot } from "./root/app-root.tsx";
 import { AppProvider } from "./store/index.ts";
 
 // The start need not wait for what reads a clipboard.
-void import("../resources/modules/common/copied/fields.ts").then(({ pasteWords }) =>
-  document.addEventListener("paste", pasteWords),
-);
+void import("../resources/modules/common/copied/fields.ts").then(({ copyWords, pasteWords }) => {
+  document.addEventListener("copy", copyWords);
+  document.addEventListener("paste", pasteWords);
+});
 
 limitSelectAll(place => place.closest(".thread"));
 

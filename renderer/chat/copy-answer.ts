@@ -1,5 +1,6 @@
 import type { ChatTable } from "../../bridge/records/index.ts";
 import { joinDelimited } from "../../main/common/delimited.ts";
+import { htmlOfShown } from "../../resources/modules/common/copied/shown.ts";
 
 /**
  * Puts an answer with its tables on the clipboard: as it is drawn, for documents, and as it was written, with tabs
@@ -14,7 +15,10 @@ export function copyAnswer(
   const fill = (event: ClipboardEvent) => {
     event.preventDefault();
     event.clipboardData?.setData("text/plain", [text, ...tables.map(tabbed)].join("\n\n"));
-    const html = [drawn ? formatted(drawn) : "", ...tables.map(htmlOf)].join("");
+    const html = [
+      drawn ? htmlOfShown(drawn.cloneNode(true) as Element) : "",
+      ...tables.map(htmlOf),
+    ].join("");
     if (html) event.clipboardData?.setData("text/html", html);
     copied = true;
   };
@@ -41,12 +45,4 @@ function htmlOf({ title, columns, rows }: ChatTable): string {
     }
   }
   return table.outerHTML;
-}
-
-/** What is drawn, without its controls. */
-function formatted(drawn: Element): string {
-  const copy = drawn.cloneNode(true) as Element;
-  for (const card of copy.querySelectorAll("[popover]")) card.remove();
-  for (const button of copy.querySelectorAll("button")) button.replaceWith(button.textContent);
-  return copy.innerHTML;
 }

@@ -3,7 +3,7 @@ import { createRoot } from "react-dom/client";
 import "../../../ui/controls.css";
 import "./frame/frame.css";
 import { settleColours } from "../../../ui/theme-change.ts";
-import { pasteWords } from "./copied/fields.ts";
+import { copyWords, pasteWords } from "./copied/fields.ts";
 import { limitSelectAll, wholeText } from "./copied/select-all.ts";
 import { takeEarlyTyping } from "./early-typing.ts";
 import { language } from "./language.ts";
@@ -19,6 +19,7 @@ export function mountPage(page: ReactNode): void {
   matchMedia("(prefers-color-scheme: dark)").addEventListener("change", settleColours);
   takeEarlyTyping();
   limitSelectAll(wholeText);
+  document.addEventListener("copy", copyWords);
   document.addEventListener("paste", pasteWords);
   const root = document.getElementById("root");
   if (root) createRoot(root).render(page);

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
 import type { Block, Look } from "./content.ts";
+import { copyWords } from "./fields.ts";
 import { readWords } from "./read-html.ts";
 
 vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
@@ -54,4 +55,13 @@ test.each<[what: string, html: string, read: string]>([
   ["a list in older letters, behind another font", `<p style='font-family:Arial,"VNI-Times"'>Hoàng <b>Vaên</b> Thuaän</p>`, "Hồng bold{Văn} Thuận"],
 ])("%s", (_, html, read) => {
   expect(told(readWords(html).blocks)).toBe(read);
+});
+
+test("a text that is only read is copied with its raised figures", () => {
+  document.body.innerHTML = "<p>Xa 3·10<sup>8</sup> m</p>";
+  getSelection()?.selectAllChildren(document.body);
+  const copied = new Map<string, string>();
+  const clipboardData = { setData: (type: string, text: string) => copied.set(type, text) };
+  copyWords(Object.assign(new Event("copy"), { clipboardData }) as unknown as ClipboardEvent);
+  expect(copied.get("text/plain")).toBe("Xa 3·10⁸ m");
 });

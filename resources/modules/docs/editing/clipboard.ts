@@ -349,7 +349,9 @@ function tagLooks(run: HTMLElement): void {
   };
   const { verticalAlign } = style;
   // Lines are aligned with a formula or a picture by moving that.
-  const rise = run.querySelector("img, math") ? 0 : 2 * Number.parseFloat(verticalAlign);
+  const rise = run.querySelector("img, math, [data-omml]")
+    ? 0
+    : 2 * Number.parseFloat(verticalAlign);
   const height =
     ({ super: "superscript", sub: "subscript" } as const)[verticalAlign] ?? heightOfRise(rise);
   if (height) {
