@@ -211,6 +211,7 @@ export const hostMembers = {
     session: request("slides:cowork-xin-phien"),
     apply: request("slides:cowork-ap"),
     confirmed: request("slides:cowork-xong"),
+    telling: request("slides:cowork-dau"),
     earlier: request("slides:cowork-truoc"),
     othersDeck: request("slides:cowork-ban-khac"),
     takeOthersDeck: request("slides:cowork-theo-ban-khac"),

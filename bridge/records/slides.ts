@@ -97,14 +97,21 @@ export interface MadeRoom {
 }
 
 /** What was done in a deck that may have a room before its page came there. */
+/** What tells a deck from others, also from one that looks like it. */
+export interface Telling {
+  readonly notes: readonly string[];
+  /** Of its comments, the numbers of its charts, and its pictures. */
+  readonly digest: string;
+}
+
+export interface ShownDeck extends Telling {
+  readonly slides: readonly SlideRender[];
+}
+
 export interface EarlierSteps {
   readonly steps: readonly (readonly EditOp[])[];
   /** How it was in its file, as it was opened and later, behind so many of the steps; nothing when there are no steps. */
-  readonly states: readonly {
-    readonly behind: number;
-    readonly slides: SlideRender[];
-    readonly notes: string[];
-  }[];
+  readonly states: readonly (ShownDeck & { readonly behind: number })[];
   /** What was done before the deck was opened may be unknown to its room too. */
   readonly isAhead: boolean;
 }
@@ -114,7 +121,7 @@ export interface OthersDeck {
   /** They have written since this one was last in step. */
   readonly isBehind: boolean;
   /** Nothing where nobody knows what was done here. */
-  readonly shown?: { readonly slides: SlideRender[]; readonly notes: string[] };
+  readonly shown?: ShownDeck;
 }
 
 export type LandingMode = "append" | "replace_at" | "insert_at" | "replace";
@@ -210,6 +217,7 @@ declare module "../define.ts" {
     ) => (TxnResult & MadeRoom) | null;
     /** So many transactions of this page now have their place in the room's order; without a number all of them. */
     "slides:cowork-xong": (count?: number) => boolean;
+    "slides:cowork-dau": () => Telling;
     /** To be asked when the page goes in. */
     "slides:cowork-truoc": () => EarlierSteps;
     /** Null while Drive does not tell. */

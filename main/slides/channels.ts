@@ -19,6 +19,7 @@ export const repliesWithoutDeck: { readonly [C in keyof Requests]?: ReturnType<R
   "slides:cowork-ap": { applied: false },
   "slides:cowork-xong": false,
   "slides:cowork-da-luu": false,
+  "slides:cowork-dau": { notes: [], digest: "" },
   "slides:cowork-truoc": { states: [], steps: [], isAhead: false },
   "slides:save": noFile,
   "slides:save-as": noFile,

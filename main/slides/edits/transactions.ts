@@ -11,6 +11,7 @@ import type { DeckChannels } from "../channels.ts";
 import { applyOfPeer, applyOrExplain, followMaster, isApplied } from "../session/apply.ts";
 import { earlierSteps } from "../session/before-room.ts";
 import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
+import { telling } from "../session/said.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { noteConfirmed, othersDeck, takeOthersDeck } from "../session/steps-ahead.ts";
 
@@ -66,6 +67,7 @@ export const transactionChannels = {
     return true;
   },
 
+  "slides:cowork-dau": ({ opened }) => telling(opened),
   "slides:cowork-truoc": earlierSteps,
   "slides:cowork-ban-khac": othersDeck,
   "slides:cowork-theo-ban-khac": takeOthersDeck,

@@ -9,13 +9,13 @@ import type { EditOp } from "../../deck/ops/index.ts";
 import { PptxArchive } from "../../deck/reader/index.ts";
 import {
   type DeckSnapshot,
-  readSpeakerNotes,
   restoreDeckSnapshot,
   takeDeckSnapshot,
 } from "../../deck/writers/index.ts";
 import { driveEntityOfPath } from "../../work/drive/index.ts";
 import { broadcastDeck, scheduleHistoryNotify } from "./notices.ts";
 import { isShared, makeOwnAgain, newNumber } from "./room-order.ts";
+import { telling } from "./said.ts";
 import { renderAllSlides } from "./scenes.ts";
 import type { SharedTransaction, SlidesSession, Unconfirmed } from "./session.ts";
 
@@ -111,6 +111,5 @@ export async function shownIn(session: SlidesSession, state: DeckSnapshot) {
   const opened = { ...session.opened, deck: { ...deck }, archive: new PptxArchive(new Map()) };
   restoreDeckSnapshot(opened, state);
   const slides = await renderAllSlides({ ...session, opened }, session.fitWidthPx, () => false);
-  const notes = opened.deck.slides.map(({ path }) => readSpeakerNotes(opened.archive, path));
-  return { slides, notes };
+  return { slides, ...telling(opened) };
 }

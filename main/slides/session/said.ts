@@ -1,5 +1,6 @@
 /** What stands on a slide, piece by piece: never how it looks, where it lies, or in what order. */
 import { createHash } from "node:crypto";
+import type { Telling } from "../../../bridge/records/slides.ts";
 import {
   keyAt,
   type Paragraph,
@@ -27,6 +28,21 @@ export const saidOnSlide = ({ archive }: OpenedDeck, { path, elements }: SlideMo
     ...readSpeakerNotes(archive, path).split("\n"),
     ...readComments(archive, path).map(({ text }) => text),
   ].filter(isSomething);
+
+export function telling({ archive, deck }: OpenedDeck): Telling {
+  const unseenIn = (element: SlideElement): string[] => {
+    if (element.type === "group") return element.children.flatMap(unseenIn);
+    return ["chart", "picture"].includes(element.type) ? saidByElement(archive, element) : [];
+  };
+  const unseen = deck.slides.map(({ path, elements }) => [
+    readComments(archive, path).map(({ text }) => text),
+    elements.flatMap(unseenIn),
+  ]);
+  return {
+    notes: deck.slides.map(({ path }) => readSpeakerNotes(archive, path)),
+    digest: createHash("sha256").update(JSON.stringify(unseen)).digest("base64"),
+  };
+}
 
 export function saidByElement(archive: PptxArchive, element: SlideElement): string[] {
   // The model leaves equations out.

@@ -495,6 +495,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "một a b",
   ],
   [
+    "somebody who has left comes back to a deck that has other numbers and looks the same",
+    "lan opens. lan joins. lan addsChart. lan saves. minh opens. minh joins. minh leaves. lan setsNumber 1 7. lan saves. minh writes b. minh joins.",
+    "một b 7-2-3",
+  ],
+  [
     "somebody leaves and comes back",
     "lan opens. lan joins. minh opens. minh joins. lan writes a. lan leaves. minh writes b. lan joins. lan loses c. minh writes d. lan returns.",
     "một a b c d",

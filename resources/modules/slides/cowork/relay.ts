@@ -13,6 +13,7 @@ import { notUndone } from "./not-undone.ts";
 import {
   isBeginning,
   isMark,
+  isOfSameDeck,
   isSame,
   type Mark,
   markOf,
@@ -95,8 +96,8 @@ class SharedDeck implements SharedWork {
 
   async #wait({ steps, states }: EarlierSteps): Promise<void> {
     this.#pending = steps.map(stepOf);
-    for (const { behind, slides, notes } of states.toReversed())
-      this.#pending.splice(behind, 0, await markOf(slides, notes));
+    for (const state of states.toReversed())
+      this.#pending.splice(state.behind, 0, await markOf(state));
     if (!states.length) this.#pending = [await markOfDeck()];
   }
 
@@ -177,7 +178,7 @@ class SharedDeck implements SharedWork {
     const others = await tavri.cowork.othersDeck();
     if (!others) return "later";
     const { isBehind, shown } = others;
-    const later = shown && stepsAfter(this.#history, await markOf(shown.slides, shown.notes));
+    const later = shown && stepsAfter(this.#history, await markOf(shown));
     if (!later && isFirst && !isBehind) return undefined;
     if (!shown || !(later || isFirst)) this.#refuse();
     const made = (later ?? []).map(opsOf).filter(ops => ops.length > 0);
@@ -223,7 +224,7 @@ class SharedDeck implements SharedWork {
     }
     for (const step of steps) {
       // Whoever came while this page was away has begun with another deck. While it is there, nobody can.
-      if (isMissed && isBeginning(step) && step.mark !== (await inTurn(markOfDeck)).mark)
+      if (isMissed && isBeginning(step) && !isOfSameDeck(step, await inTurn(markOfDeck)))
         this.#refuse();
     }
     await this.#takeOthers(steps, author);
@@ -301,7 +302,7 @@ async function scenesInView() {
 
 async function markOfDeck() {
   const { slides } = deck.now;
-  return markOf(slides, await Promise.all(slides.map((_, index) => tavri.slides.getNotes(index))));
+  return markOf({ slides, ...(await tavri.cowork.telling()) });
 }
 
 let visit: { readonly work: SharedDeck; room?: Cowork["room"]; end?(): void } | undefined;
