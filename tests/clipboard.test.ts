@@ -225,3 +225,20 @@ test("figures that a paper raises by a distance are raised for other programs", 
   await page.locator(".ProseMirror").first().click();
   expect(await copiedFrom(page)).toMatch(/^3\.10⁸\n.*<sup>8<\/sup>/s);
 });
+
+test("a mixed number that is dragged to another program reads as one there", async () => {
+  const half =
+    "<m:f><m:num><m:r><m:t>1</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r></m:den></m:f>";
+  const path = join(folder, "Hỗn số.docx");
+  writeFileSync(path, await smallDocx(p(say("Dài 2"), `<m:oMath>${half}</m:oMath>`)));
+  const page = await app.openDocument("docs", path);
+  await page.locator(".ProseMirror").first().click();
+  await press("Control+a");
+  const dragged = await page.evaluate(`(() => {
+    const dataTransfer = new DataTransfer();
+    const event = new DragEvent("dragstart", { dataTransfer, bubbles: true });
+    document.querySelector(".ProseMirror .run").dispatchEvent(event);
+    return dataTransfer.getData("text/html").replace(/<[^>]*>/g, "");
+  })()`);
+  expect(dragged).toBe("Dài 2 1/2");
+});

@@ -2,7 +2,7 @@
  * Copying and pasting. What was copied here comes back whole from the page's own memory; anything else comes as
  * words and plain looks, since the XML of another file means nothing in this one.
  */
-import type { DOMSerializer, Node, Slice } from "prosemirror-model";
+import type { DOMSerializer, Fragment, Node, Slice } from "prosemirror-model";
 import {
   type EditorState,
   NodeSelection,
@@ -225,7 +225,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
   };
   return new Plugin({
     props: {
-      clipboardSerializer: elements,
+      clipboardSerializer: serializerForOthers(elements, source),
       clipboardTextSerializer: (slice, view) =>
         plainTextOf(
           slice.content,
@@ -271,6 +271,17 @@ function tellOf({ lost, hasFields, hasObjects }: Omit<Unpacked, "slice">): void 
     hasObjects && texts.objectsPasted,
   ].filter(Boolean);
   if (told.length > 0) notices.note(told.join(" "));
+}
+
+/** For what is dragged to other programs. */
+function serializerForOthers(elements: DOMSerializer, source: Source): DOMSerializer {
+  const serializeFragment = (content: Fragment) => {
+    const holder = document.createElement("div");
+    elements.serializeFragment(content, {}, holder);
+    writeForOthers(holder, source);
+    return holder;
+  };
+  return Object.assign(Object.create(elements), { serializeFragment });
 }
 
 /** Other programs know no equations in a text, and do not see what only the page's style says. */
