@@ -210,6 +210,7 @@ export const hostMembers = {
   cowork: {
     session: request("slides:cowork-xin-phien"),
     apply: request("slides:cowork-ap"),
+    keepTyped: request("slides:cowork-giu"),
     confirmed: request("slides:cowork-xong"),
     telling: request("slides:cowork-dau"),
     earlier: request("slides:cowork-truoc"),

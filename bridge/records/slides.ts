@@ -10,6 +10,7 @@ import type { PrivateFontFace } from "../../main/deck/fonts/private-faces.ts";
 import type { SlideSize } from "../../main/deck/model/index.ts";
 import type { CanvasEditScript, EditOp, TxnResult } from "../../main/deck/ops/index.ts";
 import type { SlideRender } from "../../main/deck/render/scene/index.ts";
+import type { EditParagraph } from "../../main/deck/writers/index.ts";
 import type { SaveTarget } from "./document-page.ts";
 
 export interface DeckChangedEvent {
@@ -215,6 +216,11 @@ declare module "../define.ts" {
       typedIn?: TypedIn,
       isApart?: boolean,
     ) => (TxnResult & MadeRoom) | null;
+    /**
+     * What the user has made of a text, or of a slide's notes, until the page knew that somebody had deleted it: for the
+     * copy that was kept then. False when there is none.
+     */
+    "slides:cowork-giu": (typed: readonly EditParagraph[] | string) => boolean;
     /** So many transactions of this page now have their place in the room's order; without a number all of them. */
     "slides:cowork-xong": (count?: number) => boolean;
     "slides:cowork-dau": () => Telling;

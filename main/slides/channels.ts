@@ -17,6 +17,7 @@ export const repliesWithoutDeck: { readonly [C in keyof Requests]?: ReturnType<R
   "slides:is-dirty": false,
   "slides:history-batch-begin": false,
   "slides:cowork-ap": { applied: false },
+  "slides:cowork-giu": false,
   "slides:cowork-xong": false,
   "slides:cowork-da-luu": false,
   "slides:cowork-dau": { notes: [], digest: "" },

@@ -10,7 +10,7 @@ import {
 import type { DeckChannels } from "../channels.ts";
 import { applyOfPeer, applyOrExplain, followMaster, isApplied } from "../session/apply.ts";
 import { earlierSteps } from "../session/before-room.ts";
-import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
+import { confirmOwn, inRoomOrder, keepTyped } from "../session/room-order.ts";
 import { telling } from "../session/said.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { noteConfirmed, othersDeck, takeOthersDeck } from "../session/steps-ahead.ts";
@@ -60,6 +60,8 @@ export const transactionChannels = {
     if (!made.remade && !made.kept) return result;
     return { applied: false, ...(result as TxnResult | null), ...made };
   },
+
+  "slides:cowork-giu": keepTyped,
 
   "slides:cowork-xong"(session, count) {
     confirmOwn(session, count);

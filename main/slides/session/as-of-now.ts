@@ -96,13 +96,31 @@ export function asOfNow(
   return { op: { ...op, cells }, keepsBoth: now.some(({ keepsBoth }) => keepsBoth) };
 }
 
-export function isThere(opened: OpenedDeck, { slide, el, group, row, col }: TypedIn): boolean {
+export function isThere(opened: OpenedDeck, place: TypedIn): boolean {
+  const op = writingAt(opened, place);
+  return op !== undefined && textFound(opened, op).text !== undefined;
+}
+
+/** The op that writes what a user has made of a text, or of a slide's notes. */
+export function typedThere(
+  opened: OpenedDeck,
+  place: TypedIn,
+  typed: readonly EditParagraph[] | string,
+): EditOp | undefined {
+  const op = writingAt(opened, place);
+  if (!op || typeof typed === "string") return op && { ...op, text: typed };
+  const present = textFound(opened, op).text as readonly Paragraph[];
+  const isCell = op.op === "setTableCell";
+  const paragraphs = isCell ? mergeEditParagraphs(present, typed).paragraphs : typed;
+  return { ...op, paragraphs };
+}
+
+function writingAt(opened: OpenedDeck, { slide, el, group, row, col }: TypedIn) {
   const kind = el === undefined ? "setNotes" : row === undefined ? "setText" : "setTableCell";
   const op = { op: kind, target: { slide, ...(el && { el }) }, ...(group && { group }) };
   const placeOf = (key: number | undefined) => (key === undefined ? undefined : { key });
   const place = { inRow: placeOf(row), inCol: placeOf(col) };
-  const moved = movedInGrid(opened, { ...op, row, col }, place);
-  return moved !== undefined && textFound(opened, moved).text !== undefined;
+  return movedInGrid(opened, { ...op, row, col }, place);
 }
 
 function singleOps(op: EditOp): EditOp[] {

@@ -5,18 +5,20 @@
  */
 import { basename } from "node:path";
 import type { MadeRoom, TypedIn } from "../../../bridge/records/slides.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { isInRoom } from "../../common/documents/index.ts";
 import { writeUnique } from "../../common/new-file.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { applyOps } from "../../deck/ops/index.ts";
 import {
   type DeckSnapshot,
+  type EditParagraph,
   restoreDeckSnapshot,
   serializeDeck,
   takeDeckSnapshot,
 } from "../../deck/writers/index.ts";
 import { sessionEditorViews } from "../views.ts";
-import { asOfNow, foundBy, isThere, type Merging } from "./as-of-now.ts";
+import { asOfNow, foundBy, isThere, type Merging, typedThere } from "./as-of-now.ts";
 import { sharedPlace } from "./cowork.ts";
 import { tidyAfter } from "./refit.ts";
 import {
@@ -90,18 +92,20 @@ export async function inRoomOrder(
       ? []
       : { at, ops: now.ops },
   );
+  const isPlaceGone = isTyping && !isThere(session.opened, place);
   const isLost =
-    waiting.some(({ made, now }) => now === nothingDone && saysSomething(made)) ||
-    (isTyping && !isThere(session.opened, place));
+    isPlaceGone || waiting.some(({ made, now }) => now === nothingDone && saysSomething(made));
   const keepsBoth = waiting.some(one => one.keepsBoth);
   const isUndoLost = waiting.some(
     ({ made, now }) => now === nothingDone && made.ops.some(({ op }) => op === "putSlidesBack"),
   );
+  const kept = isLost ? await keepCopy(session, own) : undefined;
+  if (kept && isPlaceGone) typedAway.set(session, { path: kept, deck: own, place });
   return {
     ...(remade.length > 0 && { remade }),
     ...(isUndoLost && { notUndone: "others" }),
     ...(keepsBoth && { keepsBoth }),
-    ...(isLost && { kept: await keepCopy(session, own) }),
+    ...(kept && { kept }),
   };
 }
 
@@ -198,11 +202,39 @@ const saysSomething = ({ ops }: SharedTransaction) =>
   );
 
 async function keepCopy(session: SlidesSession, deck: DeckSnapshot): Promise<string> {
-  const { opened, path } = session;
+  const bytes = await bytesOf(session, deck);
+  return writeUnique(await resolveDefaultSaveDir(), basename(session.path), bytes);
+}
+
+function bytesOf({ opened }: SlidesSession, deck: DeckSnapshot, edit = () => {}) {
   const now = takeDeckSnapshot(opened);
-  restoreDeckSnapshot(opened, deck);
-  const writing = serializeDeck(opened);
-  restoreDeckSnapshot(opened, now);
-  const bytes = await writing;
-  return writeUnique(await resolveDefaultSaveDir(), basename(path), bytes);
+  try {
+    restoreDeckSnapshot(opened, deck);
+    edit();
+    return serializeDeck(opened);
+  } finally {
+    restoreDeckSnapshot(opened, now);
+  }
+}
+
+/** The latest copy that was kept because a text was deleted in which the user was typing. */
+const typedAway = new WeakMap<
+  SlidesSession,
+  { path: string; deck: DeckSnapshot; place: TypedIn }
+>();
+
+/** Puts what was typed there until the page knew of it into that copy. */
+export async function keepTyped(
+  session: SlidesSession,
+  typed: readonly EditParagraph[] | string,
+): Promise<boolean> {
+  const away = typedAway.get(session);
+  if (!away) return false;
+  const { opened } = session;
+  const bytes = await bytesOf(session, away.deck, () => {
+    const op = typedThere(opened, away.place, typed);
+    if (op) applyOps(opened, { ops: [op] });
+  });
+  await writeFileAtomic(away.path, bytes);
+  return true;
 }

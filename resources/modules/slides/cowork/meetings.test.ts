@@ -237,7 +237,8 @@ class Speaker extends Person {
     drive.set(this.room, this.#opened);
   }
   get text() {
-    if (this.#work?.unconfirmed().length || this.#page.hasUnsentDraft()) return undefined;
+    const { hasUnsentDraft, isChanging } = this.#page;
+    if (this.#work?.unconfirmed().length || hasUnsentDraft() || isChanging()) return undefined;
     const text = said(this.#tab.session().opened);
     const { session } = this.#page.typing.now;
     const open = session?.view.state.doc.children.map(({ textContent }) => textContent).join("/");
@@ -264,6 +265,17 @@ class Speaker extends Person {
     });
     if (line) tr.setSelection(TextSelection.create(doc, end));
     view.dispatch(tr.insertText(text));
+  }
+  /** At the caret, while the next change of somebody else is being made. */
+  typesMeanwhile(text: string): void {
+    const { cowork } = this.#page.tavri;
+    const { apply } = cowork;
+    const typing: typeof apply = (...change) => {
+      Object.assign(cowork, { apply });
+      this.types(text);
+      return apply(...change);
+    };
+    Object.assign(cowork, { apply: typing });
   }
   notes(text: string): void {
     const { field, notesField } = this.#page;
@@ -588,6 +600,18 @@ const typed: typeof stories = [
     "lan enters 1. lan types a 1. minh deletesBox.",
     "x y nhớ",
     "mộta/hai/ba x y nhớ",
+  ],
+  [
+    "a box is deleted while somebody types on in it",
+    "lan enters 1. lan types a 1. lan typesMeanwhile b. minh deletesBox.",
+    "x y nhớ",
+    "mộtab/hai/ba x y nhớ",
+  ],
+  [
+    "a row is deleted while somebody types on in it",
+    "lan enters 2 1. lan types a. lan typesMeanwhile b. minh changesTable delete-row 1.",
+    "một/hai/ba y nhớ",
+    "một/hai/ba xab y nhớ",
   ],
   [
     "a slide is deleted while somebody writes its notes",

@@ -3,6 +3,7 @@ import type { Node } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
 import type { Edited } from "../../../../bridge/records/slides-edits.ts";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
+import type { EditParagraph } from "../../../../main/deck/writers/index.ts";
 import { rebasedEdits } from "../../../../main/deck/writers/text/rebase.ts";
 import { noteCaret } from "../../common/caret.ts";
 import { documentOf, editsOf, type Origins } from "./paragraphs.ts";
@@ -37,6 +38,11 @@ export class DeckText {
     const scene = await writeText(place, own);
     if (scene) [this.#known, this.doc, this.#origins] = [paragraphs, doc, origins];
     return scene;
+  }
+
+  /** What the editor has made of the text since it was written. */
+  edits(doc: Node): EditParagraph[] {
+    return editsOf(doc, this.#known, this.#origins).edits;
   }
 
   /** Takes note of how the deck has kept what was just written. */

@@ -73,7 +73,10 @@ export class NotesField {
     try {
       await change(async () => {
         // Its user has been told, and has a copy.
-        if (deck.now.isShared && !chosenAgain(given)) return false;
+        if (deck.now.isShared && !chosenAgain(given)) {
+          await tavri.cowork.keepTyped(value);
+          return false;
+        }
         const { slideIndex } = targetOf(given);
         const text = mergeTexts(this.#known, value, await tavri.slides.getNotes(slideIndex));
         isWritten = await tavri.slides.setNotes({ slideIndex, text });

@@ -523,12 +523,17 @@ export class TypingSession {
     const isWritten = await inTurn(async () => {
       const made = await changeNow(() => text.write(place, doc), place.given);
       if (made) await text.written(place);
+      else if (this.#isDeleted()) await tavri.cowork.keepTyped(text.edits(doc));
       return made;
     });
     if (isWritten) return;
     this.#draft.end();
-    // Whoever has deleted the place in a room: the user has been told, and has a copy.
-    if (!this.#isGone || !deck.now.isShared) throw worded(texts.textRefused);
+    if (!this.#isDeleted()) throw worded(texts.textRefused);
+  }
+
+  /** By somebody else in the room: the user has been told, and has a copy. */
+  #isDeleted(): boolean {
+    return this.#isGone && deck.now.isShared;
   }
 
   #close(): void {
