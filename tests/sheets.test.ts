@@ -381,6 +381,25 @@ test("the marks over capitals stay in a low first row", async () => {
   expect(await page.evaluate(risingMarks)).toBeLessThanOrEqual(0);
 });
 
+/** Whether the headings reach to the grid's edge when the browser paints it, at each of these widths. */
+const headingsPainted = `(async () => {
+  const grid = document.querySelector(".grid");
+  const isCovered = [];
+  for (const width of ["20rem", ""]) {
+    grid.style.width = width;
+    // The last to be told of a size is told right before the browser paints.
+    await new Promise(resolve => new ResizeObserver(resolve).observe(grid));
+    const { left, top } = grid.getBoundingClientRect();
+    const last = document.elementFromPoint(left + grid.clientWidth - 2, top + 2);
+    isCovered.push(!!last.closest(".heading"));
+  }
+  return isCovered;
+})()`;
+
+test("a grid that grows has its headings before it is painted", async () => {
+  expect(await page.evaluate(headingsPainted)).toEqual([true, true]);
+});
+
 test("a result that could not be computed anew stays marked in the saved workbook", async () => {
   await open(await written("Vòng.xlsx", { S: cells({ A1: 1, A2: "<f>A1*2</f><v>2</v>" }) }));
   await type("A1", "=A2");

@@ -153,8 +153,9 @@ function useScroller(sheetId: string) {
   useLayoutEffect(() => void element.current?.scrollTo(scrollLeft, scrollTop), [sheetId]);
   useLayoutEffect(() => {
     const grid = element.current as HTMLDivElement;
+    // Before the browser paints: the sheet would show white where its headings and cells will be.
     const observer = new ResizeObserver(() =>
-      setSize({ clientWidth: grid.clientWidth, clientHeight: grid.clientHeight }),
+      flushSync(() => setSize({ clientWidth: grid.clientWidth, clientHeight: grid.clientHeight })),
     );
     observer.observe(grid);
     return () => observer.disconnect();
