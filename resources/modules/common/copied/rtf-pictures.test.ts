@@ -23,7 +23,8 @@ test.each<[what: string, rtf: string, ...found: string[]]>([
   ["behind bytes that are written as such", `{\\bin4 }}}}${inline("a")}`, "a"],
 ])("pictures are found %s", (_, rtf, ...found) => {
   const told = picturesInRtf(rtf).map(({ type, crop, bytes }) => {
-    const cut = [crop.left, crop.top, crop.right, crop.bottom];
+    const { left, top, right, bottom } = crop();
+    const cut = [left, top, right, bottom];
     expect(type).toBe("image/png");
     return [new TextDecoder().decode(bytes()), ...(cut.some(Boolean) ? cut : [])].join(" ");
   });
@@ -48,4 +49,8 @@ test.each([
   ["a number below none", "\\bin-9"],
 ])("a text with %s is read to its end", (_, bytes) => {
   expect(picturesInRtf(`{\\rtf1 ${bytes}{\\pict\\pngblip 8950}}`)).toHaveLength(1);
+});
+
+test("pictures within each other without an end are given up at once", () => {
+  expect(picturesInRtf("{\\pict".repeat(50_000))).toEqual([]);
 });

@@ -15,7 +15,7 @@ export interface Crop {
 export interface RtfPicture {
   /** Empty for formats that nothing here draws. */
   readonly type: string;
-  readonly crop: Crop;
+  crop(): Crop;
   bytes(): Uint8Array<ArrayBuffer>;
 }
 
@@ -35,8 +35,10 @@ type Measures = Record<string, number>;
 
 interface Found {
   type: string;
+  /** Its longest text: around it are only blanks. */
   hex: string;
   readonly measures: Measures;
+  readonly shape: Measures;
 }
 
 interface Group {
@@ -46,6 +48,9 @@ interface Group {
   word?: string;
   picture?: Found;
 }
+
+/** Pictures, and groups within each other: a text with more of them is damaged, and would fill the memory. */
+const MOST = 10_000;
 
 /** All that stand in the text, in their order. */
 export function picturesInRtf(rtf: string): RtfPicture[] {
@@ -57,7 +62,7 @@ export function picturesInRtf(rtf: string): RtfPicture[] {
   for (let match = token.exec(rtf); match; match = token.exec(rtf)) {
     const [text, word, number] = match;
     if (text === "{") {
-      around.push(group);
+      if (around.push(group) > MOST) return [];
       group = { isBeside: group.isBeside, measures: group.measures };
     } else if (text === "}") group = around.pop() ?? group;
     else if (word) {
@@ -65,9 +70,9 @@ export function picturesInRtf(rtf: string): RtfPicture[] {
       group.isBeside ||= BESIDE.test(word);
       if (word === "shp") group.measures = {};
       if (word === "pict" && !group.isBeside) {
-        group.measures = Object.create(group.measures);
-        group.picture = { type: "", hex: "", measures: group.measures };
-        found.push(group.picture);
+        group.picture = { type: "", hex: "", measures: {}, shape: group.measures };
+        group.measures = group.picture.measures;
+        if (found.push(group.picture) > MOST) return [];
       }
       if (group.picture) {
         group.picture.type ||= lookup(types, word) ?? "";
@@ -75,14 +80,15 @@ export function picturesInRtf(rtf: string): RtfPicture[] {
       }
       // So many bytes follow as they are. The search for the next word must never go back.
       if (word === "bin") token.lastIndex += Math.max(0, Number(number ?? 0));
-    } else if (group.picture) group.picture.hex += text;
-    else if (group.word === "sn") property = text;
+    } else if (group.picture) {
+      if (text.length > group.picture.hex.length) group.picture.hex = text;
+    } else if (group.word === "sn") property = text;
     else if (group.word === "sv" && property.startsWith("cropFrom"))
       group.measures[property] = Number(text);
   }
-  return found.map(({ type, hex, measures }) => ({
+  return found.map(({ type, hex, measures, shape }) => ({
     type,
-    crop: cropOf(measures),
+    crop: () => cropOf({ ...shape, ...measures }),
     bytes: () => bytesOfHex(hex),
   }));
 }
@@ -99,8 +105,9 @@ export async function pictureOfRtf(
   const whole = isMetafileMime(type)
     ? await drawn(bytes(), type, width, height)
     : await pictureOfFile(bytes(), type);
-  const isWhole = Object.values(crop).every(share => share === 0);
-  const picture = isWhole ? whole : await croppedPicture(whole, crop);
+  const cut = crop();
+  const isWhole = Object.values(cut).every(share => share === 0);
+  const picture = isWhole ? whole : await croppedPicture(whole, cut);
   return width > 0 && height > 0 ? { ...picture, width, height } : picture;
 }
 
@@ -130,12 +137,11 @@ function cropOf(measures: Measures): Crop {
 
 function bytesOfHex(hex: string): Uint8Array<ArrayBuffer> {
   const digits = hex.replace(/\s+/g, "");
+  const bytes = new Uint8Array(digits.length >> 1);
   const valueAt = (at: number) => {
     const code = digits.charCodeAt(at);
     return (code & 15) + (code > 64 ? 9 : 0);
   };
-  return Uint8Array.from(
-    { length: digits.length >> 1 },
-    (_, i) => 16 * valueAt(2 * i) + valueAt(2 * i + 1),
-  );
+  for (let i = 0; i < bytes.length; i++) bytes[i] = 16 * valueAt(2 * i) + valueAt(2 * i + 1);
+  return bytes;
 }
