@@ -57,8 +57,8 @@ test.each<[what: string, html: string, read: string]>([
   expect(told(readWords(html).blocks)).toBe(read);
 });
 
-test("a text that is only read is copied with its raised figures", () => {
-  document.body.innerHTML = "<p>Xa 3·10<sup>8</sup> m</p>";
+test("a text that is only read is copied as it is seen, with its raised figures", () => {
+  document.body.innerHTML = `<p class="spoken">Xa</p><p>Xa 3·10<sup>8</sup> m</p>`;
   getSelection()?.selectAllChildren(document.body);
   const copied = new Map<string, string>();
   const clipboardData = { setData: (type: string, text: string) => copied.set(type, text) };

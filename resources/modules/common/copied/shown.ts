@@ -1,6 +1,6 @@
-/** A copy of what is drawn as HTML for others, without its controls. */
+/** A copy of what is drawn as HTML for others, without its controls and what only screen readers say. */
 export function htmlOfShown(copy: Element): string {
-  for (const card of copy.querySelectorAll("[popover]")) card.remove();
+  for (const unseen of copy.querySelectorAll("[popover], .spoken")) unseen.remove();
   for (const button of copy.querySelectorAll("button")) button.replaceWith(button.textContent);
   return copy.innerHTML;
 }
