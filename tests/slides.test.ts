@@ -352,6 +352,23 @@ test("a click on the lines of a text puts the caret there, one beside them selec
   await expect.poll(lines).toEqual(["1", "5", "6", "7", "9"]);
 });
 
+/** Whether the slide fits into its room when the browser paints it, at each of these widths. */
+const paintedInside = `(async () => {
+  const room = document.querySelector(".fitted");
+  const fits = [];
+  for (const width of ["20rem", ""]) {
+    room.style.width = width;
+    // The last to be told of a size is told right before the browser paints.
+    await new Promise(resolve => new ResizeObserver(resolve).observe(room));
+    fits.push(room.firstElementChild.getBoundingClientRect().width <= room.clientWidth + 1);
+  }
+  return fits;
+})()`;
+
+test("a slide whose room has changed fits into it before it is painted", async () => {
+  expect(await deck.page.evaluate(paintedInside)).toEqual([true, true]);
+});
+
 test("the user types on while the agent changes something else", async () => {
   const { page, keyboard, lines } = await openSlides(app);
   await page.getByRole("button", { name: "Hộp chữ" }).click();

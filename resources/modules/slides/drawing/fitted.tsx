@@ -1,4 +1,5 @@
 import { type ComponentProps, type CSSProperties, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import type { Point, Viewport } from "../../../../main/deck/render/scene/index.ts";
 import { classNames } from "../../../../ui/index.ts";
 
@@ -14,7 +15,8 @@ export function Fitted(props: ComponentProps<"div"> & { size: Viewport }) {
   useLayoutEffect(() => {
     const element = ref.current as HTMLElement;
     const measure = () => setRoom({ width: element.clientWidth, height: element.clientHeight });
-    const observer = new ResizeObserver(measure);
+    // Before the browser paints: the sheet would stand in its new room at its old size.
+    const observer = new ResizeObserver(() => flushSync(measure));
     observer.observe(element);
     measure();
     return () => observer.disconnect();
