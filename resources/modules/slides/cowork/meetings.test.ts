@@ -614,6 +614,12 @@ const typed: typeof stories = [
     "một/hai/ba xab y nhớ",
   ],
   [
+    "a slide is deleted while somebody types on there",
+    "minh adds c. lan enters 1. lan types a 1. lan typesMeanwhile b. minh deletes 1.",
+    "c",
+    "mộtab/hai/ba x y nhớ | c",
+  ],
+  [
     "a slide is deleted while somebody writes its notes",
     "minh adds c. lan notes a. minh deletes 1.",
     "c",

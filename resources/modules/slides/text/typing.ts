@@ -520,20 +520,20 @@ export class TypingSession {
     const { doc } = this.view.state;
     const place = this.#place;
     const text = this.#text;
-    const isWritten = await inTurn(async () => {
+    const isDone = await inTurn(async () => {
+      // Somebody in the room has deleted the place: the user has been told, and has a copy.
+      if (this.#isGone && deck.now.isShared) {
+        await tavri.cowork.keepTyped(text.edits(doc));
+        this.#draft.end();
+        return true;
+      }
       const made = await changeNow(() => text.write(place, doc), place.given);
       if (made) await text.written(place);
-      else if (this.#isDeleted()) await tavri.cowork.keepTyped(text.edits(doc));
       return made;
     });
-    if (isWritten) return;
+    if (isDone) return;
     this.#draft.end();
-    if (!this.#isDeleted()) throw worded(texts.textRefused);
-  }
-
-  /** By somebody else in the room: the user has been told, and has a copy. */
-  #isDeleted(): boolean {
-    return this.#isGone && deck.now.isShared;
+    throw worded(texts.textRefused);
   }
 
   #close(): void {
