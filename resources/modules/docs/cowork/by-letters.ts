@@ -3,6 +3,7 @@ import { receiveTransaction, sendableSteps } from "prosemirror-collab";
 import type { Fragment, Node } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
 import { ReplaceStep, type Step, Transform } from "prosemirror-transform";
+import { nodes } from "../model/schema.ts";
 
 /** The plugin only needs to know its own steps from those of the others. */
 export const OWN = "own";
@@ -71,7 +72,7 @@ export function knownBefore(state: EditorState, confirmed: Node, missed: readonl
 
 /**
  * Whether a page that has missed commits can take them step by step: then each word stands beside those that its author has
- * written it beside, and what one has deleted is gone. `known`: the last text that both have known.
+ * written it beside, in the row of a list for which it was meant, and what one has deleted is gone. `known`: the last text that both have known.
  */
 export function keepsWords(state: EditorState, known: Node, missed: readonly Agreed[]): boolean {
   if (waitingIn(state).length === 0) return true;
@@ -79,13 +80,29 @@ export function keepsWords(state: EditorState, known: Node, missed: readonly Agr
   const shared = missed.at(-1)?.text.doc ?? known;
   const balance = new Map<string, number>();
   const count = (doc: Node, by: 1 | -1) => {
-    for (const pair of neighboursIn(doc.content)) balance.set(pair, (balance.get(pair) ?? 0) + by);
+    for (const pair of [...neighboursIn(doc.content), ...entriesIn(doc)])
+      balance.set(pair, (balance.get(pair) ?? 0) + by);
   };
   count(both, 1);
   count(known, 1);
   count(shared, -1);
   count(state.doc, -1);
   return balance.values().every(left => left === 0);
+}
+
+/** The words of each row, with the first cell that says in letters what the row is about. */
+function entriesIn(doc: Node): string[] {
+  const entries: string[] = [];
+  doc.descendants(({ type, children }) => {
+    if (type !== nodes.row) return true;
+    const subject = children.find(cell => /\p{L}/u.test(cell.textContent));
+    const words = children
+      .filter(cell => cell !== subject)
+      .flatMap(({ content }) => content.textBetween(0, content.size, " ").split(/\s+/));
+    entries.push(...words.map(word => word && `${subject?.textContent}\n${word}`));
+    return false;
+  });
+  return entries;
 }
 
 /** Each two words of a line that stand side by side; its first and last one have nothing beside them. */

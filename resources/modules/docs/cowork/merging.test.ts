@@ -1,6 +1,9 @@
+import { collab } from "prosemirror-collab";
 import type { Node } from "prosemirror-model";
+import { EditorState } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { marks, nodes, schema } from "../model/schema.ts";
+import { keepsWords } from "./by-letters.ts";
 import { readAlike } from "./changes.ts";
 import { merged } from "./merging.ts";
 import { stepsTo } from "./steps.ts";
@@ -184,6 +187,22 @@ function dayOf(text: string, pick: (below: number) => number): string {
   for (let left = pick(6); left > 0; left--) edits[pick(edits.length)]?.();
   return lines.join("/");
 }
+
+test.each([
+  ["has another mark", "1|An||5/2|Bình||6", true],
+  ["has another number", "1|An||/3|Bình||", true],
+  ["is another one's", "1|An||/2|Chi||", false],
+])(
+  "whether a mark that was entered away can go into its row when that %s now",
+  (_, others, isSo) => {
+    const known = docOf("1|An||/2|Bình||");
+    const state = EditorState.create({ doc: known, plugins: [collab()] });
+    const { tr } = state;
+    for (const step of stepsTo(docOf("1|An||/2|Bình|7|"), known).steps) tr.step(step);
+    const missed = [{ text: stepsTo(docOf(others), known), confirms: 0 }];
+    expect(keepsWords(state.apply(tr), known, missed)).toBe(isSo);
+  },
+);
 
 const linesOf = (text: string) => text.split(/[/|+]/);
 /** Outside tables: rows of one that both have taken apart may come back. */
