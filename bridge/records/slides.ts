@@ -101,7 +101,7 @@ export interface MadeRoom {
 /** What tells a deck from others, also from one that looks like it. */
 export interface Telling {
   readonly notes: readonly string[];
-  /** Of its comments, the numbers of its charts, and its pictures. */
+  /** Of which slides it has, their comments, the numbers of their charts, and their pictures. */
   readonly digest: string;
 }
 

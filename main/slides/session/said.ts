@@ -35,6 +35,7 @@ export function telling({ archive, deck }: OpenedDeck): Telling {
     return ["chart", "picture"].includes(element.type) ? saidByElement(archive, element) : [];
   };
   const unseen = deck.slides.map(({ path, elements }) => [
+    path,
     readComments(archive, path).map(({ text }) => text),
     elements.flatMap(unseenIn),
   ]);

@@ -512,6 +512,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "một b 7-2-3",
   ],
   [
+    "somebody who has left comes back to slides that were cut and pasted until all looked as before",
+    "lan opens. lan joins. lan adds a. lan saves. minh opens. minh joins. minh movesByClipboard. minh movesByClipboard. lan leaves. lan writes b. lan joins.",
+    "một b | a",
+  ],
+  [
     "somebody leaves and comes back",
     "lan opens. lan joins. minh opens. minh joins. lan writes a. lan leaves. minh writes b. lan joins. lan loses c. minh writes d. lan returns.",
     "một a b c d",
