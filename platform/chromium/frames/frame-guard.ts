@@ -1,3 +1,4 @@
+import { withPress } from "../../../ui/early-keys.ts";
 import type { Session } from "../browser/devtools.ts";
 import { type FrameReport, guardFrame, refuseWindows } from "./frame-guard-script.ts";
 import { keepToOwnFields } from "./own-fields-script.ts";
@@ -34,7 +35,7 @@ export class FrameGuards {
       runImmediately: true,
     });
     session.tell("Page.addScriptToEvaluateOnNewDocument", {
-      source: `(${refuseWindows})(); (${keepToOwnFields})();`,
+      source: `(${refuseWindows})(); (${keepToOwnFields})(${withPress});`,
     });
     this.#tellKeys(session);
   }

@@ -1,4 +1,6 @@
 /** Runs in every frame, sent as source text: it must not use anything from outside itself. */
+import type { withPress } from "../../../ui/early-keys.ts";
+import type { KeptKeys } from "../page/contract.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: the main process is checked without the browser's types
 declare const window: any;
@@ -7,7 +9,7 @@ declare const window: any;
  * A page's script says which of its fields has the keyboard, but never which page has it: that is the user's and the
  * window's to say. The field gets it in the very moment in which the page does, so no key falls between the two.
  */
-export function keepToOwnFields(): void {
+export function keepToOwnFields(add: typeof withPress): void {
   if (window === window.top) return;
   // biome-ignore lint/suspicious/noExplicitAny: elements of the page
   type Element = any;
@@ -54,7 +56,46 @@ export function keepToOwnFields(): void {
     field = event.target;
   });
   window.addEventListener("focus", () => {
-    window.top.postMessage({ focused: true }, "*");
+    window.top.postMessage({ focused: Date.now() }, "*");
     if (field?.isConnected) focus.call(field, { preventScroll: true });
   });
+
+  // A page that takes the keyboard by itself loses no key: it has it before the browser sends one here. What is pressed
+  // from then on follows what was typed for it before, and that may come late.
+  let kept: string | undefined;
+  let lastHandover = 0;
+  window.addEventListener("message", ({ source, data }: { source: unknown; data: Element }) => {
+    if (source !== window.top || !(data?.takesKeyboard > lastHandover)) return;
+    kept ??= "";
+    const { body } = window.document;
+    if (field?.isConnected) focus.call(field, { preventScroll: true });
+    else {
+      body.tabIndex = -1;
+      focus.call(body, { preventScroll: true });
+      body.removeAttribute("tabindex");
+    }
+    window.top.postMessage({ tookKeyboard: true }, "*");
+  });
+  window.addEventListener("tavri:kept", ({ detail }: { detail: KeptKeys }) => {
+    const typed = detail.typed + (kept ?? "");
+    if (kept !== undefined && detail.isLeft) window.blur();
+    lastHandover = detail.number;
+    kept = undefined;
+    window.dispatchEvent(new CustomEvent("tavri:typed", { detail: typed }));
+  });
+  window.addEventListener(
+    "keydown",
+    (press: Element) => {
+      if (kept === undefined || !press.isTrusted || press.isComposing) return;
+      const { key } = press;
+      const letter = key === "Enter" ? "\n" : [...key].length === 1 ? key : "";
+      const typed =
+        add(kept, press) ?? (key === "Backspace" ? kept.slice(0, -1) : letter && kept + letter);
+      if (!typed && key !== "Backspace") return;
+      kept = typed;
+      press.preventDefault();
+      press.stopImmediatePropagation();
+    },
+    true,
+  );
 }

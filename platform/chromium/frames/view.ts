@@ -37,20 +37,16 @@ export class ChromiumView implements ChildView {
     this.#show(this.#visible);
   }
 
-  /** Gives the page what has been typed for it while it loaded, and then the keyboard. */
+  /** The page takes the keyboard, and what has been typed for it before. */
   async #handOverKeys(window: ChromiumWindow): Promise<void> {
     try {
       window.tell("frameTakesKeys", this.page.id);
-      let typed: string;
-      do {
-        // A busy page would lose the keys that come before it notices that it has the keyboard.
-        await this.page.run(`scheduler.postTask(() => {}, { priority: "background" })`);
-        typed = await window.call("takeEarlyKeys", this.page.id);
-        const detail = JSON.stringify({ detail: typed });
-        // The user has pressed the keys: the page may copy or go full screen as they say.
-        const script = `dispatchEvent(new CustomEvent("tavri:typed", ${detail}))`;
-        await this.page.run(script, { userGesture: true });
-      } while (typed);
+      // A busy page would take it late, perhaps when the user has turned to another one.
+      await this.page.run(`scheduler.postTask(() => {}, { priority: "background" })`);
+      const detail = await window.call("takeEarlyKeys", this.page.id);
+      const script = `dispatchEvent(new CustomEvent("tavri:kept", ${JSON.stringify({ detail })}))`;
+      // The user has pressed the keys: the page may copy or go full screen as they say.
+      if (detail) await this.page.run(script, { userGesture: true });
     } catch {
       // The page was closed meanwhile.
     }

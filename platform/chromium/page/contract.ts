@@ -17,11 +17,8 @@ export interface Shell {
   focusFrame(id: number): void;
   /** The page in the frame has a field by now. */
   frameTakesKeys(id: number): void;
-  /**
-   * What has been typed for a page that has loaded, since the last call. Once that is nothing, the page itself takes
-   * what follows.
-   */
-  takeEarlyKeys(id: number): Promise<string>;
+  /** What has been typed for a page that has loaded. The page itself takes what follows. */
+  takeEarlyKeys(id: number): Promise<KeptKeys | undefined>;
   /** What the page in the frame may use of the device: the value of `allow`. */
   allowFrame(id: number, features: string): void;
 
@@ -62,6 +59,14 @@ export interface ShellFacts {
   readonly dark: boolean;
   /** What the screen has for windows. */
   readonly screen: { readonly width: number; readonly height: number };
+}
+
+export interface KeptKeys {
+  /** Of this handover. Later ones have higher numbers. */
+  readonly number: number;
+  readonly typed: string;
+  /** The user has turned to another page meanwhile. */
+  readonly isLeft: boolean;
 }
 
 export interface FrameLook {

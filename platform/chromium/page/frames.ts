@@ -1,5 +1,5 @@
 import type { Rectangle } from "../../index.ts";
-import type { FrameLook } from "./contract.ts";
+import type { FrameLook, KeptKeys } from "./contract.ts";
 import {
   forgetEarlyKeys,
   forgetWhatIsTyped,
@@ -82,9 +82,9 @@ export const frames = {
     const frame = all.get(id);
     if (frame) takesKeys.add(frame);
   },
-  async takeEarlyKeys(id: number): Promise<string> {
+  async takeEarlyKeys(id: number): Promise<KeptKeys | undefined> {
     const frame = all.get(id);
-    return frame ? takeEarlyKeys(frame) : "";
+    return frame && takeEarlyKeys(frame);
   },
   allowFrame(id: number, features: string): void {
     const frame = all.get(id);

@@ -3,10 +3,13 @@
  * a page's own script only says which of its fields has it.
  */
 import { earlyDocument } from "../../../ui/early-field.ts";
+import type { KeptKeys } from "./contract.ts";
 import { report } from "./questions.ts";
 
 /** The page that was given the keyboard last, or gets it back from what stands above the pages. */
 let next: Element | null = null;
+/** By the clock of the computer, which all pages share. */
+let given: { readonly to: Element; readonly at: number } | undefined;
 /** Open dialogs and menus: they have the keyboard before every page. */
 let above = 0;
 /** What is typed for pages that still load, which would lose it. */
@@ -19,17 +22,12 @@ export const takesKeys = new WeakSet<Element>();
 
 /** Milliseconds. */
 const fromMouseToKeys = 250;
-const justTyped = 40;
-const pause = 400;
 const showsWithin = 3000;
-let lastKey = 0;
-addEventListener("input", () => {
-  lastKey = performance.now();
-});
 
 export function giveKeyboard(frame: Element | null | undefined): void {
   if (!(frame instanceof HTMLIFrameElement)) return;
   next = frame;
+  given = { to: frame, at: Date.now() };
   if (above) return;
   if (frame.ariaBusy) {
     const field = early.get(frame) ?? asked?.field ?? earlyDocument();
@@ -58,46 +56,34 @@ function keepFor(frame: HTMLIFrameElement, field: HTMLTextAreaElement): void {
   frame.ariaBusy = "true";
   early.set(frame, field);
   field.focus();
-  lastKey = performance.now();
   report({ is: "kept-keys", frame: Number(frame.dataset.page) });
 }
 
-/** What has been typed for a busy page since the last call. When that is nothing, the page itself takes what follows. */
-export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<string> {
+let handovers = 0;
+
+/**
+ * What has been typed for a page until it has taken the keyboard, or the user has turned to another one. The page takes
+ * it by itself: it would lose the keys that come before it notices that it was given it.
+ */
+export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys> {
+  const number = ++handovers;
   const field = early.get(frame);
-  if (field) await toShow(frame, field);
-  if (field && !field.value) await betweenKeys(field);
-  const isActive = field !== undefined && document.activeElement === field;
-  // Else a word that is being composed would be dropped.
-  field?.blur();
-  const typed = field?.value;
-  if (field && typed) {
-    field.value = "";
-    if (isActive) field.focus();
-    return typed;
-  }
+  const isActive = () => field !== undefined && document.activeElement === field;
+  const end = performance.now() + showsWithin;
+  // A page may be ready before there is room for it in the window.
+  while (frame.inert && isActive() && performance.now() < end) await aMoment();
+  if (frame.inert && isActive()) giveKeyboard(filling());
+  if (isActive()) frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
+  while (isActive()) await aMoment();
+  // A page may ask twice, and gets it once.
+  const typed = field?.value ?? "";
+  if (field) field.value = "";
   frame.ariaBusy = null;
   forgetEarlyKeys(frame);
-  if (isActive) giveKeyboard(frame.inert ? filling() : frame);
-  return "";
+  return { number, typed, isLeft: document.activeElement !== frame };
 }
 
-/** A page may be ready before there is room for it in the window. */
-async function toShow(frame: HTMLIFrameElement, field: HTMLTextAreaElement): Promise<void> {
-  const end = performance.now() + showsWithin;
-  while (frame.inert && document.activeElement === field && performance.now() < end)
-    await new Promise(resolve => setTimeout(resolve, 10));
-}
-
-/** Keys that come while the keyboard changes places are lost. Right after one, the next is furthest away. */
-async function betweenKeys(field: HTMLTextAreaElement): Promise<void> {
-  const since = performance.now() - lastKey;
-  if (since < justTyped || since > pause) return;
-  const next = Promise.withResolvers<unknown>();
-  field.addEventListener("input", next.resolve, { once: true });
-  setTimeout(next.resolve, pause - since);
-  await next.promise;
-}
+const aMoment = () => new Promise(resolve => setTimeout(resolve, 10));
 
 export function forgetEarlyKeys(frame: Element): void {
   early.get(frame)?.remove();
@@ -118,10 +104,16 @@ addEventListener("message", ({ source, data }) => {
     giveKeyboard(page.inert ? filling() : page);
     forgetAsked();
   }
-  // A busy page may take in a press only when the user has turned to another one.
-  if (data?.focused === true && page.inert && document.activeElement === page)
-    giveKeyboard(next === page ? filling() : next);
-  if (data?.returns === true && document.activeElement === page) giveBackFrom(page);
+  // What it would have taken the keyboard with is out of use.
+  if (data?.tookKeyboard === true && early.has(page) && document.activeElement === early.get(page))
+    focus.call(page.contentWindow);
+  if (typeof data?.focused === "number" && document.activeElement === page) {
+    // A busy page may take in a press only when the user has turned to another one.
+    if (page.inert) giveKeyboard(next === page ? filling() : next);
+    // The click on a document's tab takes the keyboard too, and the window may hear of that after it has given it on.
+    else if (given && data.focused < given.at) giveKeyboard(given.to);
+  }
+  if (data?.returns === true && !above && document.activeElement === page) giveBackFrom(page);
   const field = asked?.field ?? (next && early.get(next));
   if (!field || typeof data?.typed !== "string") return;
   // It was typed before the keyboard came here.
@@ -178,8 +170,11 @@ addEventListener(
   true,
 );
 
-/** Where a user who has chosen writes on before that has come: what it goes into, or the document that it is. */
-export type TypesIn = "page" | "what opens";
+/**
+ * Where a user who has chosen writes on before that has come: what it goes into, or the document that it is. A command
+ * of a menu acts on the page that has the keyboard, and does not wait.
+ */
+export type TypesIn = "page" | "what opens" | "page at once";
 
 /** For what opens above the pages. Gives the function that lets the keyboard go back to where it was. */
 export function borrowKeyboard(): (typesIn?: TypesIn) => void {
@@ -188,9 +183,10 @@ export function borrowKeyboard(): (typesIn?: TypesIn) => void {
   return typesIn => {
     above--;
     if (above && before instanceof HTMLElement) before.focus();
+    else if (typesIn === "page at once") giveKeyboard(next);
     else if (typesIn && asked && next === asked.by) asked.field.focus();
     else if (typesIn === "what opens" && next) asked = { by: next, field: earlyDocument() };
-    else if (typesIn && next instanceof HTMLIFrameElement && !next.ariaBusy && next !== filling())
+    else if (next instanceof HTMLIFrameElement && !next.ariaBusy && next !== filling())
       keepFor(next, earlyDocument());
     else giveKeyboard(next);
   };

@@ -19,7 +19,7 @@ export function chooseFromMenu({ at, lines }: DrawnMenu): Promise<number | undef
     function finish(chosen?: number): void {
       shade.remove();
       for (const menu of open) menu.remove();
-      giveBack();
+      giveBack(chosen === undefined ? undefined : "page at once");
       resolve(chosen);
     }
 

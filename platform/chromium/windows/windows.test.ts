@@ -137,6 +137,49 @@ test("what is typed after a page has asked for a view stays in the window until 
   page.close();
 });
 
+test.each([
+  ["a question is left", "Escape"],
+  ["a file is chosen", "Enter"],
+])(
+  "a view that gets busy as it gets the keyboard has all that is typed after %s",
+  async (_, key) => {
+    const words = "abcdefghijklmnopqrstuvwxyz".repeat(4);
+    const view = await show(`<textarea id=note></textarea><script>
+    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
+    const { postTask } = scheduler;
+    const work = () => { for (const end = performance.now() + 400; performance.now() < end; ); };
+    // The window waits for a moment in which the page has nothing to do.
+    scheduler.postTask = (...task) =>
+      postTask.apply(scheduler, task).then(() => void setTimeout(work));
+  </script>`);
+    const { page } = view;
+    await page.run("note.focus()");
+    await eventually(() => person.window.locator("iframe[aria-busy]").count()).toBe(0);
+    await person.window.mouse.click(20, 220);
+    const path = join(browser.folder, "chosen.txt");
+    writeFileSync(path, "");
+    const { dialogs } = browser.platform;
+    const asked =
+      key === "Enter"
+        ? dialogs.open(window, { defaultPath: path })
+        : dialogs.message(window, { kind: "question", message: "?", buttons: ["Có", "Không"] });
+    const dialog = person.window.locator("dialog");
+    await dialog.waitFor();
+    if (key === "Enter") await dialog.getByRole("textbox", { name: "Tên tệp" }).fill(path);
+    // On a busy computer keys come closely one after the other, and none waits until the last one has done its work.
+    const presses = [person.keyboard.press(key)];
+    // It looks for the file first.
+    if (key === "Enter") await dialog.waitFor({ state: "detached" });
+    for (const letter of words) {
+      presses.push(person.keyboard.down(letter));
+      await wait(3);
+    }
+    await Promise.all([asked, ...presses]);
+    await eventually(() => page.run("note.value")).toBe(words);
+    page.close();
+  },
+);
+
 test("the content's width is the page's, also after a view has been too large", async () => {
   const other = await browser.open("", { width: 900, height: 700 });
   const view = await show("", other);

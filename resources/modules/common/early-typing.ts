@@ -13,8 +13,14 @@ const changesNothing = /^(Enter|Escape|Arrow\w+|Home|End|Page\w+)$/;
 const waiting = new Set<() => void>();
 
 export function takeEarlyTyping(): void {
+  let isOpened = false;
   addEventListener("tavri:typed", event => {
-    early += (event as CustomEvent<string>).detail;
+    const { detail } = event as CustomEvent<string>;
+    // Only what is typed while it opens is for the document itself: later it is for where she was, also in a form.
+    if (isOpened && document.hasFocus() && document.activeElement?.closest("dialog"))
+      void type(detail, true);
+    else early += detail;
+    isOpened = true;
     typeIn();
   });
   // An editor may not listen to its text while it takes the keyboard.
@@ -54,7 +60,9 @@ function typeIn(): void {
   if (!isThere && !place.matches("[type=password]")) return;
   const typed = early;
   early = "";
-  const isMore = hasBegun;
+  // An Enter behind a password that stands there already is meant.
+  const hasPassword = place.matches("[type=password]") && (place as HTMLInputElement).value !== "";
+  const isMore = hasBegun || hasPassword;
   hasBegun ||= /[^\n]/.test(typed);
   void type(typed, isMore).then(() => {
     for (const resolve of waiting) resolve();
