@@ -81,7 +81,8 @@ declare module "../define.ts" {
     "doctabs:list": () => DocTabInfo[];
     "doctabs:open": (kind?: DocumentKind, path?: string) => string | null;
     "doctabs:pick": (kind?: DocumentKind) => string[];
-    "doctabs:activate": (id: string) => void;
+    /** Null when no document shows then. */
+    "doctabs:activate": (id: string) => string | null;
     "doctabs:close": (id: string) => boolean;
     "doctabs:reload": (id: string) => boolean;
     "doctabs:moi": (kind: DocumentKind, name?: string) => string | null;
