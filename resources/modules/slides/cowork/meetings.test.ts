@@ -267,12 +267,13 @@ class Speaker extends Person {
     view.dispatch(tr.insertText(text));
   }
   /** At the caret, while the next change of somebody else is being made. */
-  typesMeanwhile(text: string): void {
+  typesMeanwhile(text: string, how?: "ending"): void {
     const { cowork } = this.#page.tavri;
     const { apply } = cowork;
     const typing: typeof apply = (...change) => {
       Object.assign(cowork, { apply });
       this.types(text);
+      if (how) void this.ends();
       return apply(...change);
     };
     Object.assign(cowork, { apply: typing });
@@ -615,6 +616,12 @@ const typed: typeof stories = [
   [
     "a row is deleted while somebody types on in it",
     "lan enters 2 1. lan types a. lan typesMeanwhile b. minh changesTable delete-row 1.",
+    "một/hai/ba y nhớ",
+    "một/hai/ba xab y nhớ",
+  ],
+  [
+    "a row is deleted while somebody writes the end of it",
+    "lan enters 2 1. lan types a. lan typesMeanwhile b ending. minh changesTable delete-row 1.",
     "một/hai/ba y nhớ",
     "một/hai/ba xab y nhớ",
   ],

@@ -244,10 +244,11 @@ class SharedDeck implements SharedWork {
     if (!transactions.length) return;
     // Going back there would take these changes away.
     deck.set({ beforeAgent: undefined });
-    // What was typed so far takes part in it.
+    // What was typed so far takes part in it. The typing may end before its turn.
+    const typed = typedIn();
     void sendDraft();
     const applied = inTurn(async () => {
-      const place = typedIn();
+      const place = typedIn() ?? typed;
       let keepsBoth = false;
       for (const ops of transactions) {
         const reply = await tavri.cowork.apply(ops, place, this.#isApart);

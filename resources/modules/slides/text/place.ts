@@ -38,6 +38,11 @@ export function choosingPlace(given: DeckState): DeckState {
   return empty ? { ...given, selection: { nodes: [empty] } } : given;
 }
 
+export function isGone({ given, cell }: TextPlace): boolean {
+  const now = chosenAgain(given)?.selection ?? nothing;
+  return now.nodes.length === 0 || (cell !== undefined && !now.cell);
+}
+
 /** As requests name it; nothing when the cell is gone. */
 function addressOf({ given, cell }: TextPlace) {
   const { slideIndex, sourceId, groupId } = targetOf(given);

@@ -65,6 +65,7 @@ import { lettersOfToday } from "./letters-of-today.ts";
 import { withNumbers } from "./numbers.ts";
 import {
   choosingPlace,
+  isGone,
   readText,
   type TextPlace,
   takesLetters,
@@ -252,7 +253,6 @@ export class TypingSession {
   readonly #unfollow = deck.subscribe(() => this.#follow());
   #place: TextPlace;
   #text: DeckText;
-  #isGone = false;
   #hasBegun = false;
   #across: number | undefined;
 
@@ -493,9 +493,8 @@ export class TypingSession {
       learnFonts(layoutOf(place.node, place.cell));
       if (now !== node) void this.#takeOver();
     } else {
-      this.#isGone = !now || !place || !place.cell !== !cell;
       // Else the next letter would begin a text in the first cell of what is left of a table.
-      if (this.#isGone) select(nothing);
+      if (!now || !place || !place.cell !== !cell) select(nothing);
       else this.#draft.end();
     }
   }
@@ -522,11 +521,7 @@ export class TypingSession {
     const text = this.#text;
     const isDone = await inTurn(async () => {
       // Somebody in the room has deleted the place: the user has been told, and has a copy.
-      if (this.#isGone && deck.now.isShared) {
-        await tavri.cowork.keepTyped(text.edits(doc));
-        this.#draft.end();
-        return true;
-      }
+      if (deck.now.isShared && isGone(place)) return tavri.cowork.keepTyped(text.edits(doc));
       const made = await changeNow(() => text.write(place, doc), place.given);
       if (made) await text.written(place);
       return made;
