@@ -20,6 +20,7 @@ import {
   type ElementClipboardItem,
   elementsForOthers,
   exportSlideClip,
+  readComments,
   type SlideClip,
 } from "../../deck/writers/index.ts";
 import type { DeckChannels, ViewChannels } from "../channels.ts";
@@ -46,7 +47,11 @@ export const copyChannels = {
   async "slides:copy-slide"(session, slideIndex, png, notes) {
     const bundle = exportSlideClip(session.opened, slideIndex);
     if (!bundle) return false;
-    slideClipboard = { bundle, png, notes };
+    const { archive, deck } = session.opened;
+    // One that is cut takes them along, as its notes.
+    const comments =
+      notes === undefined ? [] : readComments(archive, deck.slides[slideIndex]?.path ?? "");
+    slideClipboard = { bundle: comments.length ? { ...bundle, comments } : bundle, png, notes };
     await mark("slide", png ? { png: Buffer.from(png, "base64") } : {});
     return true;
   },

@@ -249,12 +249,15 @@ test.each([
   expect(Buffer.from((await host.platform.clipboard.readPng()) ?? []).toString()).toBe("B");
 });
 
-test("a slide that is cut takes its notes along, as one step, and a copy has none", async () => {
+test("a slide that is cut takes its notes and comments along, as one step, and a copy has none", async () => {
   const [from, to] = [await host.open(), await host.open()];
+  await from.ask("add-comment", { slideIndex: 0, text: "Hay" });
+  const [comment] = await from.ask("get-comments", 0);
   for (const notes of ["Hỏi cả lớp", undefined]) {
     await from.ask("copy-slide", 0, undefined, notes);
     await to.ask("paste-slide", { afterIndex: 0, fitWidthPx });
     expect(await to.ask("get-notes", 1)).toBe(notes ?? "");
+    expect(await to.ask("get-comments", 1)).toEqual(notes ? [comment] : []);
     await to.ask("undo");
     expect(to.session().opened.deck.slides).toHaveLength(1);
   }

@@ -58,6 +58,9 @@ export const slideClip: z.ZodType<SlideClip> = z.object({
   boxes: optional(z.record(z.string(), formerBox)),
   layoutName: optional(z.string()),
   size: formerSize,
+  comments: optional(
+    z.array(z.object({ author: z.string(), text: z.string(), dt: optional(z.string()) })),
+  ),
   chain: optional(
     z.object({
       layoutPath: partPath,

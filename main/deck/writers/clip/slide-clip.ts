@@ -13,6 +13,7 @@ import { serializeSlide } from "../file/slide-xml.ts";
 import { pinOrphanedPlaceholders } from "../layout/change-layout.ts";
 import { layoutPathsOf } from "../layout/layouts.ts";
 import { NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
+import { appendComment, type SaidComment } from "../notes/comments.ts";
 import { writePart } from "../package/parts.ts";
 import { dropDanglingReferences } from "../package/references.ts";
 import { ensurePartRelationship, relativeTarget, targetPartOf } from "../package/relationships.ts";
@@ -56,6 +57,8 @@ export interface SlideClip extends PartTree {
   chain?: ClipChain | undefined;
   /** Of the slides of its deck. */
   size?: SlideSize | undefined;
+  /** Of one that was cut. */
+  comments?: readonly SaidComment[] | undefined;
 }
 
 /** Notes stay with their slide, and comments with the deck that knows their authors. */
@@ -182,6 +185,8 @@ export function pasteSlideClip(
   if (!slide) return null;
   pinOrphanedPlaceholders(opened, slide, one => clip.boxes?.[`${elementShapeId(one)}`]);
   fitElements(slide, slide.elements, size, deck.size);
+  for (const comment of clip.comments ?? [])
+    appendComment(opened, deck.slides.indexOf(slide), comment);
   if (afterIndex >= 0) return slide;
   return reorderSlide(opened, 1, 0) ? (deck.slides[0] ?? null) : null;
 }

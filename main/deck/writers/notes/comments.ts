@@ -104,11 +104,14 @@ function writeComments(archive: PptxArchive, slidePath: string, xml: string): vo
   else ensurePartRelationship(archive, slidePath, "comments", path);
 }
 
-/** Adds a comment with the time of now; null when the slide or the part that it names is missing. */
+/** What a comment says by itself, wherever it stands. */
+export type SaidComment = Pick<SlideComment, "author" | "text"> & Partial<Pick<SlideComment, "dt">>;
+
+/** Adds a comment, by default with the time of now; null when the slide or the part that it names is missing. */
 export function appendComment(
   { archive, deck }: OpenedDeck,
   slideIndex: number,
-  { author, text }: Pick<SlideComment, "author" | "text">,
+  { author, text, dt = new Date().toISOString() }: SaidComment,
 ): SlideComment | null {
   const slide = deck.slides[slideIndex];
   const rel = slide && commentsRelOf(archive, slide.path);
@@ -120,7 +123,6 @@ export function appendComment(
     .join("")
     .toUpperCase();
   const { authorId, idx } = ensureCommentAuthor(archive, author, initials);
-  const dt = new Date().toISOString();
   const place = 10 + (childSpans(list, "p:cm").length % 8) * 6;
   const content = `${xmlElement("p:pos", { x: place, y: place })}<p:text>${escapeXmlText(text)}</p:text>`;
   writeComments(
