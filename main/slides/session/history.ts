@@ -4,6 +4,7 @@ import type { DeckChannels } from "../channels.ts";
 import { keepState, putStateBack } from "./before-room.ts";
 import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast, scheduleHistoryNotify } from "./notices.ts";
+import { leaveCopy } from "./room-order.ts";
 import { noSteps } from "./room-steps.ts";
 import { renderAllSlides } from "./scenes.ts";
 import { isSessionDirty, markChanged, type SlidesSession } from "./session.ts";
@@ -52,6 +53,7 @@ export function restoreSlidesSnapshot(session: SlidesSession, snapshot: DeckSnap
 }
 
 function beginHistoryBatch(session: SlidesSession): void {
+  leaveCopy(session);
   const { undoStack, changes } = session;
   session.historyBatch ??= {
     depth: 0,

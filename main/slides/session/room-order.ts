@@ -223,6 +223,9 @@ const typedAway = new WeakMap<
   { path: string; deck: DeckSnapshot; place: TypedIn }
 >();
 
+/** To be called when the user begins to type: it is not for a copy that was kept before. */
+export const leaveCopy = (session: SlidesSession): void => void typedAway.delete(session);
+
 /** Puts what was typed there until the page knew of it into that copy. */
 export async function keepTyped(
   session: SlidesSession,
