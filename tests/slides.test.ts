@@ -109,6 +109,8 @@ test("the show plays paragraph by paragraph, leaves the deck alone, and keeps it
   }
   await keyboard.press("End");
   await show.getByText("Bài 2").waitFor();
+  await keyboard.press("Shift+Tab");
+  expect(await app.window.evaluate("document.hasFocus()")).toBe(true);
   await keyboard.press("p");
   await show.locator("[data-tool=pen]").click();
   await keyboard.press("Escape");
