@@ -66,6 +66,14 @@ export const frames = {
     frame.inert = !visible;
     if (visible) giveDueKeyboard(frame);
   },
+  /**
+   * The browser draws a page that nobody sees once a second: after a change of theme, whoever turned to it would see
+   * the old colours first. For a moment it is therefore seen, at an opacity that no eye notices.
+   */
+  drawHidden(): void {
+    for (const frame of all.values())
+      frame.animate({ opacity: [0.001, 0.001] }, { duration: 1000, composite: "add" });
+  },
   paintFrame(id: number, background: string): void {
     const frame = all.get(id);
     // "#aarrggbb" is "#rrggbbaa" here.

@@ -35,6 +35,7 @@ window.shell = {
   },
   setTheme(theme) {
     document.documentElement.dataset.theme = theme;
+    frames.drawHidden();
   },
   notify(title, body) {
     new Notification(title, { body });
@@ -58,6 +59,7 @@ function reportChanges(): void {
 
 // The close button asks the main process, which answers the browser's question.
 addEventListener("beforeunload", event => event.preventDefault());
-systemDark.addEventListener("change", () =>
-  report({ is: "system-theme", dark: systemDark.matches }),
-);
+systemDark.addEventListener("change", () => {
+  frames.drawHidden();
+  report({ is: "system-theme", dark: systemDark.matches });
+});

@@ -55,6 +55,28 @@ test("a view has its place in the window, and runs at full speed while it is hid
   expect([destroyed, page.isDestroyed(), page.send("news")]).toEqual([1, true, false]);
 });
 
+test("a hidden view is drawn at full speed while the theme changes", async () => {
+  const view = await show("<title>hidden</title>");
+  view.setVisible(false);
+  const { page } = view;
+  await page.run(`{
+    window.gaps = [];
+    let last = performance.now();
+    requestAnimationFrame(function draw(now) {
+      gaps.push(now - last);
+      last = now;
+      document.documentElement.style.background = gaps.length % 2 ? "red" : "blue";
+      requestAnimationFrame(draw);
+    });
+  }`);
+  await eventually(() => page.run("gaps.at(-2) > 900 && gaps.at(-1) > 900")).toBe(true);
+  await page.run("void (gaps.length = 0)");
+  browser.platform.system.theme.source = "dark";
+  // A few come in any case.
+  await eventually(() => page.run("gaps.filter(gap => gap < 500).length > 10")).toBe(true);
+  page.close();
+});
+
 test("a view that does not show never gets the keyboard", async () => {
   const field = (await person.at("main")).locator("input");
   await field.click();
