@@ -1,5 +1,6 @@
 import { earlyDocument } from "../../../ui/early-field.ts";
 import { isLetter, pressesOf } from "../../../ui/early-keys.ts";
+import { nameOf } from "./commands/keys.ts";
 import { actNatively } from "./native-keys.ts";
 
 /** What was typed for the document before it was there: the window has kept it. */
@@ -8,7 +9,7 @@ let isThere = false;
 let hasBegun = false;
 /** Has the keyboard while another document takes the place of this one. */
 let between: HTMLTextAreaElement | undefined;
-const changesNothing = /^(Enter|Escape|Arrow\w+|Home|End|Page\w+)$/;
+const changesNothing = /^(Ctrl\+[AC]|(\w+\+)*(Enter|Escape|Arrow\w+|Home|End|Page\w+))$/;
 /** Those who wait until it stands in the document. */
 const waiting = new Set<() => void>();
 
@@ -75,7 +76,7 @@ function typeIn(): void {
  * not before she comes back.
  */
 export async function typedIn(): Promise<void> {
-  const changes = pressesOf(early).some(({ key }) => !changesNothing.test(key));
+  const changes = pressesOf(early).some(press => !changesNothing.test(nameOf(press)));
   if (isThere && changes) await new Promise<void>(resolve => waiting.add(resolve));
 }
 
