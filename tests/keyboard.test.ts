@@ -283,6 +283,22 @@ test("a document takes no letter of the next question while it loads", async () 
   expect(await question().inputValue()).toBe(`${typed}kkkkk`);
 });
 
+test("who looks into another document goes on in the text of a PDF that she was typing", async () => {
+  const { keyboard } = app.window;
+  const [note, pdf] = (["markdown", "pdf"] as const).map(
+    name => kinds.find(({ kind }) => kind === name) as Kind,
+  ) as [Kind, Kind];
+  await openNew(app, note, "Xem");
+  const page = await openNew(app, pdf, "Đề");
+  await pdf.begin(page);
+  await keyboard.type("Lớp", byHand);
+  await app.showTab("markdown");
+  await expect.poll(() => page.evaluate("document.hasFocus()")).toBe(false);
+  await app.showTab("pdf");
+  await keyboard.type(" 9A", byHand);
+  await expect.poll(() => page.getByLabel("Chữ đang sửa").inputValue()).toBe("Lớp 9A");
+});
+
 test("who does not quit after all goes on where she was writing", async () => {
   const [notes] = kinds.filter(({ kind }) => kind === "markdown");
   if (!notes) throw new Error("There are no notes.");

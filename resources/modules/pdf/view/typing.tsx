@@ -51,7 +51,9 @@ export function Typing({ item, view }: { item: Text; view: View }) {
       onKeyDown={press}
       onBlur={({ relatedTarget }) => {
         // Whoever looks into a menu types on after it.
-        if (document.hasFocus() && !relatedTarget?.closest("[role=menu]")) void finishTyping();
+        if (relatedTarget?.closest("[role=menu]")) return;
+        // So does who turns to another page, of which this one hears only after its field.
+        setTimeout(() => document.hasFocus() && void finishTyping());
       }}
     />
   );
