@@ -52,7 +52,7 @@ const members = {
     list: request("doctabs:list"),
     open: request("doctabs:open", { defaults: ["docs"], opens: true }),
     pick: request("doctabs:pick", { opens: true }),
-    activate: request("doctabs:activate", { opens: true }),
+    activate: request("doctabs:activate"),
     recent: request("recent:list"),
     ask: request("doctabs:ask"),
     cancelAsk: request("doctabs:cancel"),

@@ -81,8 +81,7 @@ declare module "../define.ts" {
     "doctabs:list": () => DocTabInfo[];
     "doctabs:open": (kind?: DocumentKind, path?: string) => string | null;
     "doctabs:pick": (kind?: DocumentKind) => string[];
-    /** Null when no document shows then. */
-    "doctabs:activate": (id: string) => string | null;
+    "doctabs:activate": (id: string) => void;
     "doctabs:close": (id: string) => boolean;
     "doctabs:reload": (id: string) => boolean;
     "doctabs:moi": (kind: DocumentKind, name?: string) => string | null;

@@ -170,10 +170,7 @@ export function exampleBridge(session: PublicSession = teacher): TestBridge {
     "doctabs:list": () => tabs,
     "doctabs:open": open,
     "doctabs:moi": (kind, name) => open(kind, name && `${folder}/${name}`),
-    "doctabs:activate": id => {
-      activate(id);
-      return id;
-    },
+    "doctabs:activate": activate,
     "doctabs:close": id => {
       const at = tabs.findIndex(tab => tab.id === id);
       const wasActive = tabs[at]?.active;

@@ -26,10 +26,7 @@ export function registerDocumentTabs(): void {
   });
   answer("doctabs:pick", (_, kind) => pickDocuments(kind));
   answer("doctabs:moi", (_, kind, name) => openNamed(kind, name));
-  answer("doctabs:activate", (_, id) => {
-    shell.tabs?.activate(id);
-    return shell.tabs?.activeDoc() ? id : null;
-  });
+  answer("doctabs:activate", (_, id) => shell.tabs?.activate(id));
   answer("doctabs:close", (_, id) => shell.tabs?.close(id) ?? false);
   answer("doctabs:reload", (_, id) => shell.tabs?.reload(id) ?? false);
   listen("doctabs:host", (_, rect, width) => shell.tabs?.setHost(rect, width));

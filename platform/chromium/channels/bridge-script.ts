@@ -19,7 +19,7 @@ export interface BridgeSettings {
 
 /** The script that shows a page its object `tavri`, to run before the page's own scripts. */
 export function bridgeScript(settings: BridgeSettings): string {
-  return `(${showBridge})(${JSON.stringify(settings)}, (${makeCodec})(), open => (${keepTyping})(open, ${withPress}));`;
+  return `(${showBridge})(${JSON.stringify(settings)}, (${makeCodec})(), reply => (${keepTyping})(reply, ${withPress}));`;
 }
 
 /** The channels a page with this bridge may use. */
@@ -39,7 +39,7 @@ declare const location: { hostname: string };
 function showBridge(
   settings: BridgeSettings,
   codec: Codec,
-  keep: (open: () => Promise<unknown>) => Promise<unknown>,
+  keep: (opening: Promise<unknown>) => void,
 ): void {
   // Frames within the page run this too. The page itself stands directly in the window's own page.
   if (window.parent !== window.top || location.hostname !== settings.host) return;
@@ -136,8 +136,9 @@ function showBridge(
       defaults.forEach((value: unknown, i: number) => {
         if (args[i] === undefined) args[i] = value;
       });
-      const open = () => ask(channel, args);
-      return opens ? keep(open) : open();
+      const reply = ask(channel, args);
+      if (opens) keep(reply);
+      return reply;
     };
   }
 

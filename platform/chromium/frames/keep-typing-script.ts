@@ -7,16 +7,12 @@ declare const window: any;
 type Press = any;
 
 /**
- * Asks for a document, and keeps what is typed from that moment until the window takes the keyboard for it. The window
- * gets these words too, and has them follow. It hears of it before the document is asked for: else the keyboard could be
- * there before the words.
+ * Keeps what is typed from the moment in which a document is asked for, until the window takes the keyboard for it. The
+ * window gets these words too, and has them follow.
  */
-export async function keepTyping(
-  open: () => Promise<unknown>,
-  add: typeof withPress,
-): Promise<unknown> {
+export function keepTyping(opening: Promise<unknown>, add: typeof withPress): void {
   const { document, top } = window;
-  if (!document.hasFocus()) return open();
+  if (!document.hasFocus()) return;
   const before = document.activeElement;
   const field = document.createElement("textarea");
   field.className = "spoken";
@@ -38,19 +34,12 @@ export async function keepTyping(
     top.postMessage({ typed: field.value }, "*");
     window.setTimeout(() => field.remove());
   };
-  const { port1, port2 } = new window.MessageChannel();
-  const heard = new Promise(resolve => {
-    port1.onmessage = resolve;
-  });
-  top.postMessage({ asks: true }, "*", [port2]);
-  await heard;
+  top.postMessage({ asks: true }, "*");
   const giveBack = () => {
     if ([field, document.body].includes(document.activeElement)) before?.focus();
     top.postMessage({ asks: false }, "*");
   };
   // Whoever chooses among several gets a list of those that opened.
   const isNone = (opened: unknown) => opened === null || (Array.isArray(opened) && !opened.length);
-  const opening = open();
   opening.then(opened => isNone(opened) && giveBack(), giveBack);
-  return opening;
 }

@@ -60,23 +60,6 @@ export function keepToOwnFields(add: typeof withPress): void {
     if (field?.isConnected) focus.call(field, { preventScroll: true });
   });
 
-  // Keys may come before the page has noticed that it has the keyboard. Those right after it was left are the last ones
-  // that were on their way.
-  const onTheirWay = 100;
-  let left = 0;
-  window.addEventListener("blur", () => {
-    left = window.performance.now();
-  });
-  window.addEventListener(
-    "keydown",
-    ({ isTrusted }: { isTrusted: boolean }) => {
-      const isMeant = isTrusted && window.performance.now() - left > onTheirWay;
-      if (isMeant && !window.document.hasFocus() && field?.isConnected)
-        focus.call(field, { preventScroll: true });
-    },
-    true,
-  );
-
   // A page that takes the keyboard by itself loses no key: it has it before the browser sends one here. What is pressed
   // from then on follows what was typed for it before, and that may come late.
   let kept: string | undefined;
@@ -112,17 +95,6 @@ export function keepToOwnFields(add: typeof withPress): void {
       kept = typed;
       press.preventDefault();
       press.stopImmediatePropagation();
-    },
-    true,
-  );
-  // Vietnamese keyboards may send a letter without its key.
-  window.addEventListener(
-    "beforeinput",
-    (input: Element) => {
-      if (kept === undefined || !input.isTrusted || input.inputType !== "insertText") return;
-      kept += input.data ?? "";
-      input.preventDefault();
-      input.stopImmediatePropagation();
     },
     true,
   );

@@ -3,7 +3,6 @@
  * a page's own script only says which of its fields has it.
  */
 import { earlyDocument } from "../../../ui/early-field.ts";
-import { withPress } from "../../../ui/early-keys.ts";
 import type { KeptKeys } from "./contract.ts";
 import { report } from "./questions.ts";
 
@@ -76,8 +75,6 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   if (frame.inert && isActive()) giveKeyboard(filling());
   if (isActive()) frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
   while (isActive()) await aMoment();
-  // A key may have been on its way here.
-  await aMoment();
   // A page may ask twice, and gets it once.
   const typed = field?.value ?? "";
   if (field) field.value = "";
@@ -94,7 +91,7 @@ export function forgetEarlyKeys(frame: Element): void {
 }
 
 /** A page says that it asks for a document, what was typed in it since, and whether none has come. */
-addEventListener("message", ({ source, data, ports }) => {
+addEventListener("message", ({ source, data }) => {
   const page = [...document.querySelectorAll("iframe")].find(one => one.contentWindow === source);
   if (!page) return;
   // At once, right after the press that asked for it: later, the next key would be on its way. The dialog in which the
@@ -103,7 +100,6 @@ addEventListener("message", ({ source, data, ports }) => {
     ? next === page && document.querySelector(":modal")
     : document.activeElement === page;
   if (data?.asks === true && isTypedIn) asked = { by: page, field: earlyDocument() };
-  for (const port of ports) port.postMessage("heard");
   if (data?.asks === false && asked?.by === page) {
     giveKeyboard(page.inert ? filling() : page);
     forgetAsked();
@@ -157,14 +153,6 @@ export function forgetWhatIsTyped(): void {
   const frame = owner();
   if (frame) forgetEarlyKeys(frame);
 }
-
-// What was on its way to the window when the page took the keyboard belongs before all that the page has since.
-addEventListener("keydown", event => {
-  const field = next && early.get(next);
-  if (!field || event.target !== document.body) return;
-  const letter = [...event.key].length === 1 ? event.key : "";
-  field.value = withPress(field.value, event) ?? field.value + letter;
-});
 
 // Whoever closes a document that is slow to load does not wait for it.
 addEventListener(
