@@ -297,6 +297,7 @@ test("who looks into another document goes on in the text of a PDF that she was 
   await app.showTab("pdf");
   await keyboard.type(" 9A", byHand);
   await expect.poll(() => page.getByLabel("Chữ đang sửa").inputValue()).toBe("Lớp 9A");
+  await save(page);
 });
 
 test("who does not quit after all goes on where she was writing", async () => {
