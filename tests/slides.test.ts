@@ -188,9 +188,9 @@ test("a command acts on what was chosen when it was given, however slow the host
   expect(await lines()).toEqual(["Bài 5"]);
 
   // Both mean the slide on which they were pressed.
+  await page.evaluate("hold()");
   await list.nth(2).click();
   await keyboard.press("Tab");
-  await page.evaluate("hold()");
   for (const key of "Control+d Control+a Delete".split(" ")) await keyboard.press(key);
   await list.nth(4).click();
   await page.evaluate("letGo()");

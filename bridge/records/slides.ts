@@ -97,7 +97,6 @@ export interface MadeRoom {
   readonly notUndone?: "others";
 }
 
-/** What was done in a deck that may have a room before its page came there. */
 /** What tells a deck from others, also from one that looks like it. */
 export interface Telling {
   readonly notes: readonly string[];
@@ -109,6 +108,7 @@ export interface ShownDeck extends Telling {
   readonly slides: readonly SlideRender[];
 }
 
+/** What was done in a deck that may have a room before its page came there. */
 export interface EarlierSteps {
   readonly steps: readonly (readonly EditOp[])[];
   /** How it was in its file, as it was opened and later, behind so many of the steps; nothing when there are no steps. */

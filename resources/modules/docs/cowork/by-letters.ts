@@ -72,7 +72,8 @@ export function knownBefore(state: EditorState, confirmed: Node, missed: readonl
 
 /**
  * Whether a page that has missed commits can take them step by step: then each word stands beside those that its author has
- * written it beside, in the row of a list for which it was meant, and what one has deleted is gone. `known`: the last text that both have known.
+ * written it beside, in the row of a list for which it was meant, and what one has deleted is gone. `known`: the last
+ * text that both have known.
  */
 export function keepsWords(state: EditorState, known: Node, missed: readonly Agreed[]): boolean {
   if (waitingIn(state).length === 0) return true;

@@ -1,6 +1,6 @@
 /** The field with the speaker's notes of a slide, which others may be writing too. */
 import { differencesTo, mergeTexts } from "../../../../main/common/merged-texts.ts";
-import { change, inTurn } from "../deck/changes.ts";
+import { afterChanges, change } from "../deck/changes.ts";
 import { Draft } from "../deck/draft.ts";
 import { targetOf } from "../deck/edit.ts";
 import { chosenAgain, deck, sceneOf } from "../deck/state.ts";
@@ -51,7 +51,7 @@ export class NotesField {
 
   /** Shows the notes of a slide as they are now, unless the user is ahead: then it comes with what is sent next. */
   show(slideIndex: number): Promise<void> {
-    return inTurn(async () => {
+    return afterChanges(async () => {
       // Somebody has deleted the slide.
       if (this.#draft && !chosenAgain(this.#given)) this.end();
       const notes = await tavri.slides.getNotes(slideIndex);
