@@ -353,7 +353,7 @@ test.each([
 test("lines that reach a new document in several parts stay lines", async () => {
   const page = await app.openDocument("markdown");
   await page.getByLabel("Nội dung Markdown").click();
-  for (const detail of ["\na", "\nb"])
+  for (const detail of ["a", "\nb"])
     await page.evaluate(
       `void dispatchEvent(new CustomEvent("tavri:typed", ${JSON.stringify({ detail })}))`,
     );

@@ -33,8 +33,13 @@ export function keepToOwnFields(add: typeof withPress): void {
     name(element);
   }
 
-  function name(element: Element): void {
+  function setField(element: Element): void {
+    // At once, not by way of the main process: what is pressed from now on is meant for what shows.
+    if (!field) window.top.postMessage({ shows: true }, "*");
     field = element;
+  }
+  function name(element: Element): void {
+    setField(element);
     window.dispatchEvent(new CustomEvent("tavri:field"));
   }
 
@@ -52,9 +57,7 @@ export function keepToOwnFields(add: typeof withPress): void {
   window.HTMLDialogElement.prototype.close = function (value?: string) {
     focusing(openers.get(this), () => close.call(this, value));
   };
-  window.addEventListener("focusin", (event: { target: Element }) => {
-    field = event.target;
-  });
+  window.addEventListener("focusin", (event: { target: Element }) => setField(event.target));
   window.addEventListener("focus", () => {
     window.top.postMessage({ focused: Date.now() }, "*");
     if (field?.isConnected) focus.call(field, { preventScroll: true });

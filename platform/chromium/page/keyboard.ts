@@ -37,6 +37,7 @@ export function giveKeyboard(frame: Element | null | undefined): void {
   }
   // The document that was asked for is open already.
   else if (asked && frame !== asked.by && frame !== filling()) {
+    dropIdleEnters(asked.field);
     keepFor(frame, asked.field);
     asked = undefined;
   }
@@ -44,6 +45,11 @@ export function giveKeyboard(frame: Element | null | undefined): void {
   // By this window's own function: a page may have replaced its own.
   else focus.call(frame.contentWindow);
   forgetAsked();
+}
+
+/** Whoever chooses a document with Enter and presses it again, out of habit, before it shows means no line in it. */
+function dropIdleEnters(field: HTMLTextAreaElement | undefined): void {
+  if (field?.value.startsWith("\n")) field.value = field.value.replace(/^\n+/, "");
 }
 
 function forgetAsked(): void {
@@ -104,6 +110,7 @@ addEventListener("message", ({ source, data }) => {
     giveKeyboard(page.inert ? filling() : page);
     forgetAsked();
   }
+  if (data?.shows === true) dropIdleEnters(early.get(page));
   // What it would have taken the keyboard with is out of use.
   if (data?.tookKeyboard === true && early.has(page) && document.activeElement === early.get(page))
     focus.call(page.contentWindow);

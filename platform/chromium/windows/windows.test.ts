@@ -139,6 +139,27 @@ test("what is typed for a view that still loads waits until that has a field, al
   page.close();
 });
 
+test("an Enter that is pressed for a view is one in it once that shows, and means nothing before", async () => {
+  const { page } = await show(`<textarea id=note></textarea><script>
+    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
+    // The window waits for a moment in which the page has nothing to do.
+    const { promise, resolve } = Promise.withResolvers();
+    scheduler.postTask = () => promise;
+  </script>`);
+  page.focus();
+  const kept = () => person.window.evaluate("document.activeElement.value");
+  await eventually(kept).toBe("");
+  await person.keyboard.press("Enter");
+  expect(await kept()).toBe("\n");
+  await page.run("note.focus()");
+  await eventually(kept).toBe("");
+  await person.keyboard.press("Enter");
+  await person.keyboard.type("a");
+  await page.run("resolve()");
+  await eventually(() => page.run("note.value")).toBe("\na");
+  page.close();
+});
+
 test("what is typed after a page has asked for a view stays in the window until that has a frame", async () => {
   const main = await person.at("main");
   const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");

@@ -6,10 +6,11 @@ import { actNatively } from "./native-keys.ts";
 /** What was typed for the document before it was there: the window has kept it. */
 let early = "";
 let isThere = false;
-let hasBegun = false;
 /** Has the keyboard while another document takes the place of this one. */
 let between: HTMLTextAreaElement | undefined;
 const changesNothing = /^(Ctrl\+[AC]|(\w+\+)*(Enter|Escape|Arrow\w+|Home|End|Page\w+))$/;
+/** Whoever presses Enter twice, out of habit, before anything shows means no line. */
+const idleEnters = /^\n+/;
 /** Those who wait until it stands in the document. */
 const waiting = new Set<() => void>();
 
@@ -34,7 +35,6 @@ export function takeEarlyTyping(): void {
  */
 export function awaitDocument(): () => void {
   isThere = false;
-  hasBegun = false;
   between ??= earlyDocument();
   return () => {
     early = "";
@@ -46,7 +46,7 @@ export function awaitDocument(): () => void {
 
 /** The document shows, and its text can be changed. */
 export function beginTyping(): void {
-  early += between?.value ?? "";
+  early += between?.value.replace(idleEnters, "") ?? "";
   between?.remove();
   between = undefined;
   isThere = true;
@@ -61,11 +61,7 @@ function typeIn(): void {
   if (!isThere && !place.matches("[type=password]")) return;
   const typed = early;
   early = "";
-  // An Enter behind a password that stands there already is meant.
-  const hasPassword = place.matches("[type=password]") && (place as HTMLInputElement).value !== "";
-  const isMore = hasBegun || hasPassword;
-  hasBegun ||= /[^\n]/.test(typed);
-  void type(typed, isMore).then(() => {
+  void type(typed, true).then(() => {
     for (const resolve of waiting) resolve();
     waiting.clear();
   });
@@ -82,8 +78,7 @@ export async function typedIn(): Promise<void> {
 
 /** Does what the keys would do that a text was typed with, wherever the keyboard is. It may go on after an earlier one. */
 export async function type(text: string, isMore = false): Promise<void> {
-  // Whoever presses Enter twice, out of habit, means no line.
-  const presses = pressesOf(isMore ? text : text.replace(/^\n+/, ""));
+  const presses = pressesOf(isMore ? text : text.replace(idleEnters, ""));
   for (const press of presses) {
     const place = document.activeElement;
     const event = new KeyboardEvent("keydown", { ...press, bubbles: true, cancelable: true });
