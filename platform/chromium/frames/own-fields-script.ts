@@ -81,7 +81,6 @@ export function keepToOwnFields(add: typeof withPress): void {
   });
   window.addEventListener("tavri:kept", ({ detail }: { detail: KeptKeys }) => {
     const typed = detail.typed + (kept ?? "");
-    if (kept !== undefined && detail.isLeft) window.blur();
     lastHandover = detail.number;
     kept = undefined;
     window.dispatchEvent(new CustomEvent("tavri:typed", { detail: typed }));

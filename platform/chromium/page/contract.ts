@@ -65,8 +65,6 @@ export interface KeptKeys {
   /** Of this handover. Later ones have higher numbers. */
   readonly number: number;
   readonly typed: string;
-  /** The user has turned to another page meanwhile. */
-  readonly isLeft: boolean;
 }
 
 export interface FrameLook {

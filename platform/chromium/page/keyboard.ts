@@ -79,14 +79,17 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   // A page may be ready before there is room for it in the window.
   while (frame.inert && isActive() && performance.now() < end) await aMoment();
   if (frame.inert && isActive()) giveKeyboard(filling());
-  if (isActive()) frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
+  if (isActive()) {
+    given = { to: frame, at: Date.now() };
+    frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
+  }
   while (isActive()) await aMoment();
   // A page may ask twice, and gets it once.
   const typed = field?.value ?? "";
   if (field) field.value = "";
   frame.ariaBusy = null;
   forgetEarlyKeys(frame);
-  return { number, typed, isLeft: document.activeElement !== frame };
+  return { number, typed };
 }
 
 const aMoment = () => new Promise(resolve => setTimeout(resolve, 10));
@@ -111,9 +114,16 @@ addEventListener("message", ({ source, data }) => {
     forgetAsked();
   }
   if (data?.shows === true) dropIdleEnters(early.get(page));
-  // What it would have taken the keyboard with is out of use.
-  if (data?.tookKeyboard === true && early.has(page) && document.activeElement === early.get(page))
-    focus.call(page.contentWindow);
+  // Of a move from one frame to another the browser says nothing here.
+  const isTurnedTo = given && given.to !== page && data?.focused > given.at;
+  if (isTurnedTo && !above && !page.inert) next = page;
+  if (data?.tookKeyboard === true) {
+    // What it would have taken the keyboard with is out of use.
+    if (early.has(page) && document.activeElement === early.get(page))
+      focus.call(page.contentWindow);
+    // The user has turned to another page since this one was told to take it.
+    else if (next !== page && !above) giveKeyboard(next);
+  }
   if (typeof data?.focused === "number" && document.activeElement === page) {
     // A busy page may take in a press only when the user has turned to another one.
     if (page.inert) giveKeyboard(next === page ? filling() : next);
