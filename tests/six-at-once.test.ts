@@ -85,6 +85,7 @@ test("typing and saving reach the document in front alone", async () => {
 
 test("what is copied in the conversation is pasted into each", async () => {
   const question = app.page.getByRole("textbox", { name: "Hỏi Pirro" });
+  await question.click();
   await question.fill(" đã chép");
   for (const keys of ["Control+a", "Control+x"]) await question.press(keys);
   for (const [i, document] of open.entries()) {
