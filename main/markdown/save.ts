@@ -88,7 +88,7 @@ async function save(
     report("source asset reconciliation incomplete:", await discardPendingAssets(previous, added));
   }
   if (previous !== target) views.hooks?.fileChanged(page, target);
-  views.hooks?.saved(page, target);
+  await views.hooks?.saved(page, target);
   const imageRewrites = copy?.rewrites ?? [];
   return {
     ok: true,

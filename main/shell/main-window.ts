@@ -10,6 +10,7 @@ import { documentModules } from "../modules.ts";
 import {
   createDriveBridge,
   keepOpenFiles,
+  noteSave,
   releaseDriveLock,
   renewCopy,
   saveBackToDrive,
@@ -26,9 +27,11 @@ import { mainWindowSize } from "./window-size.ts";
 /** What the shell does for the document modules, whichever main window is there. */
 export const moduleHooks: ShellHooks = {
   fileChanged: (page, path) => shell.tabs?.setFileFor(page.id, path),
-  saved(page, path) {
+  async saved(page, path) {
     shell.tabs?.setFileFor(page.id, path);
-    void saveBackToDrive(path);
+    const isCopy = noteSave(path);
+    void saveBackToDrive(path, isCopy);
+    await isCopy;
   },
   openFile: async (path, options) => openPathInTab(path, options),
   bringForward,

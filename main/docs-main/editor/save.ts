@@ -156,7 +156,7 @@ async function write(
     if (source && source !== path) views.untitled.delete(source);
     await view.work.saved(path);
     recentDocuments.add(path);
-    views.hooks?.saved(page, path);
+    await views.hooks?.saved(page, path);
     return { ok: true, path, passwordIntentPending };
   } catch (error) {
     return failedReply(error);

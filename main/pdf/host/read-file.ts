@@ -33,5 +33,5 @@ export async function noteSaved(
     // The file is saved. When it cannot be examined, the page hears why as soon as it reads it again.
     await know(page, path).catch(() => {});
   }
-  views.hooks?.saved(page, path);
+  await views.hooks?.saved(page, path);
 }

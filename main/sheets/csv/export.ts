@@ -41,7 +41,7 @@ export async function writeCsv(view: SheetsView, path: string, content: string):
   await writeFileAtomic(path, `\ufeff${content}`);
   if (!isOwnCsv(view, path)) return;
   await view.guard.recordContent(path);
-  views.hooks?.saved(view.page, path);
+  await views.hooks?.saved(view.page, path);
 }
 
 function isOwnCsv({ sessions }: SheetsView, path: string): boolean {

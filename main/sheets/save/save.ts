@@ -50,7 +50,7 @@ export async function saveWorkbook(
     throw error;
   }
   await retire(view, session, path);
-  if (!csvPath) views.hooks?.saved(view.page, path);
+  if (!csvPath) await views.hooks?.saved(view.page, path);
   return { canceled: false, file, touchedEntries };
 }
 
@@ -71,7 +71,7 @@ async function reopenCsv(
 async function carryOn(view: SheetsView, session: WorkbookSession, written: string): Promise<void> {
   if (written !== (session.restoreTarget ?? session.path)) return;
   await view.guard.recordContent(written);
-  if (!session.importTempDir) views.hooks?.saved(view.page, written);
+  if (!session.importTempDir) await views.hooks?.saved(view.page, written);
 }
 
 /** Lets a session wait whose edits are saved, and removes what stood in for the saved file. */

@@ -148,7 +148,7 @@ function save(session: SlidesSession, route: Route): Promise<boolean> {
     await noteSteps();
     recentDecks.add(path);
     const [view] = sessionEditorViews(session);
-    if (view) views.hooks?.saved(view.page, path);
+    if (view) await views.hooks?.saved(view.page, path);
     await noteSaved(session, path, written);
     return true;
   });

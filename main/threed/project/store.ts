@@ -185,7 +185,7 @@ async function finishSave(page: Page, path: string): Promise<void> {
   await view?.guard.recordStatus(path);
   if (view?.current !== path) page.send("3d-view:file-renamed", path);
   settleOn(page, path);
-  views.hooks?.saved(page, path);
+  await views.hooks?.saved(page, path);
 }
 
 /** Writes a model or a picture that the page has made. */

@@ -3,6 +3,7 @@ export { type AssistantDriveBridge, createAssistantDriveBridge } from "./assista
 export { registerDriveIpc } from "./channels.ts";
 export { createDriveBridge } from "./document-bridge.ts";
 export { earlierFiles, keepInStep } from "./in-step.ts";
+export { noteSave } from "./last-save.ts";
 export {
   driveEntityOfPath,
   keepOpenFiles,

@@ -44,10 +44,9 @@ export function isWaiting(entity: string): boolean {
 }
 
 /** Sends a saved document as a new version when it came from Drive. Never fails: the user is told, and it is tried again. */
-export async function saveBackToDrive(path: string): Promise<void> {
+export async function saveBackToDrive(path: string, isCopy = noteSave(path)): Promise<void> {
   const entity = entityAt(path);
   if (!entity) return;
-  const isCopy = noteSave(path);
   // The version takes its turn now, ahead of the tab that may close next.
   const question = await inCopyTurn(entity, async () => {
     if (!(await isCopy)) return undefined;
