@@ -410,8 +410,10 @@ test.each(kinds)("Ctrl+W closes a document of $kind, but not from another screen
   await keyboard.press("Control+w");
   await app.showTab(kind.kind);
   expect(await app.documentTabs()).toHaveLength(before.length);
-  await keyboard.press("Control+w");
+  // The tool lets go of a key when the page has heard the one before, and a page that has closed may never say so.
+  void keyboard.press("Control+w");
   await expect.poll(app.documentTabs).toHaveLength(before.length - 1);
+  await keyboard.up("Control");
 });
 
 test("what follows Ctrl+N is for the new document, and there is one", async () => {
