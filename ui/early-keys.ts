@@ -42,6 +42,9 @@ export function withPress(typed: string, press: PressEvent): string | undefined 
   return isAgain ? typed : typed + kept;
 }
 
+/** Such a text of before anything shows: whoever chooses with Enter and presses it again, out of habit, means no line. */
+export const withoutIdleEnters = (typed: string): string => typed.replace(/^\n+/, "");
+
 /** Such a text, press by press. */
 export function pressesOf(typed: string): Press[] {
   const keys: Readonly<Record<string, string>> = { "\n": "Enter", "\t": "Tab", "\b": "Backspace" };

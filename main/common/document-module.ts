@@ -16,8 +16,8 @@ export interface ShellHooks {
   /** The page now shows the file at this path: opened, renamed, or saved elsewhere. */
   fileChanged(page: Page, path: string): void;
   /**
-   * After every successful write of an open document. The title, the recent files and Drive follow. Its promise resolves when the save
-   * would reach Drive also after a power cut: only then may the page call it saved.
+   * After every successful write of an open document. The title, the recent files and Drive follow. Its promise resolves
+   * when the save would reach Drive also after a power cut: only then may the page call it saved.
    */
   saved(page: Page, path: string): unknown;
   /** Opens a file the module has made in a tab of its own; false when no module takes it. */

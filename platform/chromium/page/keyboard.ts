@@ -3,6 +3,7 @@
  * a page's own script only says which of its fields has it.
  */
 import { earlyDocument } from "../../../ui/early-field.ts";
+import { withoutIdleEnters } from "../../../ui/early-keys.ts";
 import type { KeptKeys } from "./contract.ts";
 import { report } from "./questions.ts";
 
@@ -37,7 +38,7 @@ export function giveKeyboard(frame: Element | null | undefined): void {
   }
   // The document that was asked for is open already.
   else if (asked && frame !== asked.by && frame !== filling()) {
-    dropIdleEnters(asked.field);
+    asked.field.value = withoutIdleEnters(asked.field.value);
     keepFor(frame, asked.field);
     asked = undefined;
   }
@@ -45,11 +46,6 @@ export function giveKeyboard(frame: Element | null | undefined): void {
   // By this window's own function: a page may have replaced its own.
   else focus.call(frame.contentWindow);
   forgetAsked();
-}
-
-/** Whoever chooses a document with Enter and presses it again, out of habit, before it shows means no line in it. */
-function dropIdleEnters(field: HTMLTextAreaElement | undefined): void {
-  if (field?.value.startsWith("\n")) field.value = field.value.replace(/^\n+/, "");
 }
 
 function forgetAsked(): void {
@@ -113,7 +109,8 @@ addEventListener("message", ({ source, data }) => {
     giveKeyboard(page.inert ? filling() : page);
     forgetAsked();
   }
-  if (data?.shows === true) dropIdleEnters(early.get(page));
+  const before = data?.shows === true && early.get(page);
+  if (before) before.value = withoutIdleEnters(before.value);
   // Of a move from one frame to another the browser says nothing here.
   const isTurnedTo = given && given.to !== page && data?.focused > given.at;
   if (isTurnedTo && !above && !page.inert) next = page;

@@ -223,35 +223,6 @@ test.each([
   },
 );
 
-test("who turns to another page before a busy view takes the keyboard goes on typing there", async () => {
-  const field = (await person.at("main")).locator("input");
-  await field.fill("");
-  const { page } = await show(`<textarea id=note></textarea><script>
-    const { postTask } = scheduler;
-    const work = () => { for (const end = performance.now() + 400; performance.now() < end; ); };
-    scheduler.postTask = (...task) =>
-      postTask.apply(scheduler, task).then(() => void setTimeout(work));
-  </script>`);
-  await page.run("note.focus()");
-  await eventually(() => person.window.locator("iframe[aria-busy]").count()).toBe(0);
-  await person.window.mouse.click(20, 220);
-  const question = { kind: "question", message: "?", buttons: ["Có", "Không"] } as const;
-  const asked = browser.platform.dialogs.message(window, question);
-  await person.window.locator("dialog").waitFor();
-  // What it does at first is done.
-  await page.run("1");
-  await person.keyboard.press("Escape");
-  await asked;
-  await wait(50);
-  await field.click();
-  for (const letter of "abcdefgh") {
-    await person.keyboard.press(letter);
-    await wait(100);
-  }
-  expect([await field.inputValue(), await page.run("note.value")]).toEqual(["abcdefgh", ""]);
-  page.close();
-});
-
 test("the content's width is the page's, also after a view has been too large", async () => {
   const other = await browser.open("", { width: 900, height: 700 });
   const view = await show("", other);

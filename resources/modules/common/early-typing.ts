@@ -1,5 +1,5 @@
 import { earlyDocument } from "../../../ui/early-field.ts";
-import { isLetter, pressesOf } from "../../../ui/early-keys.ts";
+import { isLetter, pressesOf, withoutIdleEnters } from "../../../ui/early-keys.ts";
 import { nameOf } from "./commands/keys.ts";
 import { actNatively } from "./native-keys.ts";
 
@@ -9,8 +9,6 @@ let isThere = false;
 /** Has the keyboard while another document takes the place of this one. */
 let between: HTMLTextAreaElement | undefined;
 const changesNothing = /^(Ctrl\+[AC]|(\w+\+)*(Enter|Escape|Arrow\w+|Home|End|Page\w+))$/;
-/** Whoever presses Enter twice, out of habit, before anything shows means no line. */
-const idleEnters = /^\n+/;
 /** Those who wait until it stands in the document. */
 const waiting = new Set<() => void>();
 
@@ -46,7 +44,7 @@ export function awaitDocument(): () => void {
 
 /** The document shows, and its text can be changed. */
 export function beginTyping(): void {
-  early += between?.value.replace(idleEnters, "") ?? "";
+  early += withoutIdleEnters(between?.value ?? "");
   between?.remove();
   between = undefined;
   isThere = true;
@@ -78,7 +76,7 @@ export async function typedIn(): Promise<void> {
 
 /** Does what the keys would do that a text was typed with, wherever the keyboard is. It may go on after an earlier one. */
 export async function type(text: string, isMore = false): Promise<void> {
-  const presses = pressesOf(isMore ? text : text.replace(idleEnters, ""));
+  const presses = pressesOf(isMore ? text : withoutIdleEnters(text));
   for (const press of presses) {
     const place = document.activeElement;
     const event = new KeyboardEvent("keydown", { ...press, bubbles: true, cancelable: true });
