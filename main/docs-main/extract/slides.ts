@@ -12,7 +12,8 @@ export function slidesAsText(slides: readonly ToldPage[]): string {
     .map(({ number, text, isHidden, notes, comments = [] }) => {
       const heading = `## Slide ${number}${isHidden ? " (hidden)" : ""}`;
       const remarks = comments.map(one => `Comment by ${one}`);
-      return [heading, text, notes && `Notes: ${notes}`, ...remarks].filter(Boolean).join("\n");
+      const said = notes?.replace(/\n+$/, "");
+      return [heading, text, said && `Notes: ${said}`, ...remarks].filter(Boolean).join("\n");
     })
     .join("\n\n");
 }

@@ -343,18 +343,21 @@ test("what plays a film is no effect, and stays when the effects change", () => 
 });
 
 test("notes keep their lines, also the breaks and empty paragraphs of other programs", () => {
-  const { archive } = edited(
+  const opened = edited(
     deckOf(""),
     { op: "setNotes", text: "old" },
     { op: "setNotes", text: "a <&>\n\nb\n\n" },
   );
+  const { archive } = opened;
   const read = () => writers.readSpeakerNotes(archive, "ppt/slides/slide1.xml");
-  expect(read()).toBe("a <&>\n\nb");
+  expect(read()).toBe("a <&>\n\nb\n\n");
   writers.editPart(archive, "ppt/notesSlides/notesSlide1.xml", xml =>
     xml.replace("</a:r></a:p>", `</a:r><a:br/>${run("c")}</a:p><a:p/>`),
   );
-  expect(read()).toBe("a <&>\nc\n\n\nb");
+  expect(read()).toBe("a <&>\nc\n\n\nb\n\n");
   expect(packageFaults(archive)).toEqual([]);
+  edited(opened, { op: "setNotes", text: "\n\n" });
+  expect(read()).toBe("\n\n");
 });
 
 test("comments count by author across the deck, and those of a copied slide are its own", () => {

@@ -34,17 +34,17 @@ function findNotesBodyShape(notes: string): XmlSpan | undefined {
 }
 
 /**
- * A slide's notes as plain lines; empty when it has none. They are written back without their fonts, so letters and
- * signs are those that any font shows.
+ * A slide's notes as plain lines, each as it was written; empty when it has none. They are written back without their
+ * fonts, so letters and signs are those that any font shows.
  */
 export function readSpeakerNotes(archive: PptxArchive, slidePath: string): string {
   const notes = archive.readText(archive.firstTarget(slidePath, "notesSlide") ?? "") ?? "";
   const shape = findNotesBodyShape(notes);
   const body = shape && firstChild(tryParseXml(sliceOf(notes, shape)), "p:txBody");
   const fonts = oldFontsIn(archive);
-  const lines = childrenNamed(body, "a:p").map(paragraph => drawnWords(paragraph, "\n", fonts));
-  const all = lines.join("\n").split("\n");
-  return all.slice(0, all.findLastIndex(Boolean) + 1).join("\n");
+  return childrenNamed(body, "a:p")
+    .map(paragraph => drawnWords(paragraph, "\n", fonts))
+    .join("\n");
 }
 
 /** Replaces a slide's notes by plain lines, and makes the parts that the deck lacks for it. False when it cannot. */
@@ -72,12 +72,13 @@ export function writeSpeakerNotes(
 }
 
 function notesTextBodyXml(text: string): string {
-  const lines = text.split(LINE_BREAK);
-  const paragraphs = (lines.some(Boolean) ? lines : [""]).map(line =>
-    line === ""
-      ? `<a:p><a:endParaRPr lang="zh-CN"/></a:p>`
-      : `<a:p><a:r><a:rPr lang="zh-CN" dirty="0"/><a:t>${escapeXmlText(line)}</a:t></a:r></a:p>`,
-  );
+  const paragraphs = text
+    .split(LINE_BREAK)
+    .map(line =>
+      line === ""
+        ? `<a:p><a:endParaRPr lang="zh-CN"/></a:p>`
+        : `<a:p><a:r><a:rPr lang="zh-CN" dirty="0"/><a:t>${escapeXmlText(line)}</a:t></a:r></a:p>`,
+    );
   return `<p:txBody><a:bodyPr/><a:lstStyle/>${paragraphs.join("")}</p:txBody>`;
 }
 

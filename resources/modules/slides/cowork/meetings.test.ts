@@ -280,7 +280,7 @@ class Speaker extends Person {
   }
   notes(text: string): void {
     const { field, notesField } = this.#page;
-    field.value += text;
+    field.value += text.replaceAll("/", "\n");
     notesField.typed();
   }
   ends(): Promise<void> {
@@ -570,6 +570,11 @@ const typed: typeof stories = [
     "both write notes, and one is away for a while",
     "lan notes a. minh notes b. minh drops. lan notes c. minh notes d. minh returns. minh notes e.",
     "một/hai/ba x y nhớabc/nhớabde",
+  ],
+  [
+    "somebody begins a line in the notes and waits, while another one writes on the slide",
+    "lan notes a/. minh enters 1. minh types b 1. lan notes c.",
+    "mộtb/hai/ba x y nhớa/c",
   ],
   [
     "a row is added above the one in which somebody writes, also while she is away",

@@ -99,7 +99,7 @@ async function enter(index: number | undefined, plays: boolean): Promise<void> {
     tavri.slides.getNotes(index),
   ]);
   const cues: Cues = { transition, advanceMs, animations, links };
-  presenting.set({ notes });
+  presenting.set({ notes: notes.trimEnd() });
   tell({ index, cues, plays, step: plays ? 0 : lastStep(cues) });
 }
 
