@@ -316,8 +316,9 @@ declare module "../define.ts" {
     "slides:add-image-bytes": (
       request: NewBox & FileData & { name?: string },
     ) => EditedWithId | UnsupportedPicture;
+    /** Keeps the frame, which may stretch the new picture, unless told to keep the picture's own proportions. */
     "slides:replace-picture-bytes": (
-      request: OnElement & FileData & { keepSrcRect?: boolean },
+      request: OnElement & FileData & { keepSrcRect?: boolean; keepsProportions?: boolean },
     ) => Edited | UnsupportedPicture;
     /** A PNG of the strokes; `payload` comes back as the picture's `descr`. */
     "slides:add-ink": (request: NewBox & { base64: string; payload: string }) => EditedWithId;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { fetchRemoteSafely } from "../../common/remote-fetch/index.ts";
+import type { PictureElement } from "../../deck/model/index.ts";
 import type { SlideRender } from "../../deck/render/index.ts";
 import { deckOf, IMAGE_PATH, IMAGE_REL, picture, shape } from "../../deck/testing/edited-deck.ts";
 import { serializeDeck } from "../../deck/writers/index.ts";
@@ -194,6 +195,30 @@ test("a picture of the web fills its box in one step; a page in its place is ref
   });
   expect(pictureOf(replaced)?.srcRect).toEqual({ l: 0, t: 0.25, r: 0, b: 0.25 });
   expect(tab.session().undoStack).toHaveLength(2);
+});
+
+const whole = [0, 0, 1000, 1000];
+const filled = { l: 0.25, t: 0, r: 0.25, b: 0 };
+const inFrame = (from: string, to: string) => picture(2).replace(from, to);
+test.each([
+  ["within its frame", picture(2), undefined, [0, 250, 1000, 500]],
+  ["cropped", inFrame("<a:stretch>", `<a:srcRect t="9000"/><a:stretch>`), filled, whole],
+  ["round", inFrame(`"rect"`, `"ellipse"`), filled, whole],
+  [
+    "in its placeholder",
+    inFrame("<p:nvPr/>", `<p:nvPr><p:ph type="pic"/></p:nvPr>`),
+    filled,
+    whole,
+  ],
+])("another picture keeps its proportions in one step: %s", async (_, xml, srcRect, box) => {
+  const tab = await host.open(deckOf([xml, IMAGE_REL]));
+  const shown = () => tab.session().opened.deck.slides[0]?.elements[0] as PictureElement;
+  const base64 = Buffer.from(solidColorPng(400, 200, [0, 0, 0])).toString("base64");
+  const request = { ...onFirst, sourceId: "e_2", base64, ext: "png", keepsProportions: true };
+  await tab.ask("replace-picture-bytes", request);
+  expect(shown().srcRect).toEqual(srcRect);
+  expect(Object.values(shown().transform.offset)).toEqual(box);
+  expect(tab.session().undoStack).toHaveLength(1);
 });
 
 test("copied elements paste into another deck, each time further on, until another program copies", async () => {

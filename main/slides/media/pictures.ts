@@ -4,8 +4,9 @@ import type {
   PixelBox,
   UnsupportedPicture,
 } from "../../../bridge/records/slides-edits.ts";
-import type { Box } from "../../deck/model/index.ts";
-import { findElementByRef } from "../../deck/writers/index.ts";
+import { elementXml, ownAttribute } from "../../common/xml/patch.ts";
+import type { Box, PictureElement, Sides } from "../../deck/model/index.ts";
+import { findElementByRef, serializeElement } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import { pickFile } from "../dialogs.ts";
 import {
@@ -16,7 +17,7 @@ import {
   opOn,
   sceneWithId,
 } from "../edits/requests.ts";
-import { applyOp } from "../session/apply.ts";
+import { applyOp, applyOpsChecked } from "../session/apply.ts";
 import { inOneStep } from "../session/history.ts";
 import { renderSessionSlide } from "../session/scenes.ts";
 import { keepWidth, type SlidesSession, slideAt } from "../session/session.ts";
@@ -54,10 +55,19 @@ export const pictureChannels = {
       descr: request.payload,
     }),
 
-  "slides:replace-picture-bytes"(session, { base64, ext, keepSrcRect, ...picture }) {
-    if (!slideAt(session, picture.slideIndex)) return null;
-    const fields = { bytes: decoded(base64), ext, keepSrcRect };
-    return editSlide(session, picture, "replacePicture", fields) ?? unsupported(ext);
+  async "slides:replace-picture-bytes"(session, request) {
+    const { slideIndex, sourceId, base64, ext, keepSrcRect, keepsProportions } = request;
+    const bytes = decoded(base64);
+    const size = keepsProportions ? await imageDims(bytes) : undefined;
+    const slide = slideAt(session, slideIndex);
+    if (!slide) return null;
+    const ops = [opOn(request, "replacePicture", { bytes, ext, keepSrcRect })];
+    const picture = findElementByRef(slide, sourceId);
+    if (size && picture?.type === "picture")
+      ops.push(opOn(request, "setPictureSrcRect", undistorted({ bytes, ext, size }, picture)));
+    return applyOpsChecked(session, { ops })
+      ? renderSessionSlide(session, slideIndex)
+      : unsupported(ext);
   },
 
   "slides:edit-picture-src-rect"(session, { srcRect, boxPx, fitWidthPx, ...picture }) {
@@ -107,4 +117,22 @@ function fillFrame(session: SlidesSession, slideIndex: number, sourceId: string,
   const frame = slide && findElementByRef(slide, sourceId)?.transform.offset;
   const srcRect = frame && cropToFill(image, frame);
   if (srcRect) applyOp(session, opOn({ slideIndex, sourceId }, "setPictureSrcRect", { srcRect }));
+}
+
+/** How an image lies in the place of another one: whole within its frame, or filling one that has cut the old one. */
+function undistorted(
+  image: Required<WebImage>,
+  picture: PictureElement,
+): { srcRect: Sides | null; box?: Box } {
+  const { offset } = picture.transform;
+  const { srcRect, presetGeometry, customGeometry } = picture;
+  const placeholder = ownAttribute(elementXml(serializeElement(picture), "p:ph"), "type");
+  if (srcRect || presetGeometry || customGeometry || placeholder === "pic")
+    return { srcRect: cropToFill(image, offset) };
+  const { width, height } = image.size;
+  const scale = Math.min(offset.cx / width, offset.cy / height);
+  const [cx, cy] = [Math.round(width * scale), Math.round(height * scale)];
+  const x = Math.round(offset.x + (offset.cx - cx) / 2);
+  const y = Math.round(offset.y + (offset.cy - cy) / 2);
+  return { srcRect: null, box: { x, y, cx, cy } };
 }

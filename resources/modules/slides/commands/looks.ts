@@ -277,7 +277,10 @@ export function pictureEntries({ top, edit }: Context): Entry[] {
       async run() {
         const file = await pickPictureFile();
         const data = file && (await dataOf(file));
-        if (data) await edit(target => tavri.pictures.replaceBytes({ ...target, ...data }));
+        if (data)
+          await edit(target =>
+            tavri.pictures.replaceBytes({ ...target, ...data, keepsProportions: true }),
+          );
       },
     },
   ];
