@@ -333,7 +333,7 @@ test.each([
   ["docs", "Tạo văn bản mới", ["a", "Enter", "b"], "ab"],
   // The second word is for the search.
   ["docs", "Tạo văn bản mới", ["a", "Control+f", "b"], "a"],
-  ["markdown", "Tạo ghi chú mới", ["a", "Enter", "b"], "a\nb"],
+  ["markdown", "Tạo ghi chú mới", ["a", "Enter", "b", "Tab", "c"], "a\nb\tc"],
   ["markdown", "Tạo ghi chú mới", ["a", "b", "Control+a", "c", "ArrowLeft", "d"], "dc"],
   ["markdown", "Tạo ghi chú mới", ["a", " ", "b", "Control+Backspace", "c"], "a c"],
   ["sheets", "Tạo bảng tính mới", ["1", "Tab", "2", "Enter"], "12"],
@@ -400,6 +400,21 @@ test.each([
   expect((await app.documentTabs()).find(({ active }) => active)?.kind).toBe(inFront);
   await expect.poll(() => read("markdown", note)).toBe(typed && `${typed} a`);
   await expect.poll(() => read("docs", made)).toBe(typed ? "" : " a");
+});
+
+test.each([
+  ["markdown", "a Tab b Escape Tab c", "a\tb"],
+  ["markdown", "- Space a Enter - Space Tab b Shift+Tab Control+z c", "- a\n    - bc"],
+  ["slides", "a Tab b", "a\tb"],
+  ["pdf", "a Tab b", "a    b"],
+])("Tab writes in a text of %s: %s", async (name, keys, shows) => {
+  const kind = kinds.find(({ kind }) => kind === name) as Kind;
+  const page = await openNew(app, kind, "Nháp");
+  await kind.begin(page);
+  for (const key of keys.split(" ")) await app.window.keyboard.press(key);
+  if (kind.end) await app.window.keyboard.press(kind.end);
+  await expect.poll(() => kind.read(page)).toBe(shows);
+  await save(page);
 });
 
 test.each(kinds)("Ctrl+W closes a document of $kind, but not from another screen", async kind => {

@@ -47,7 +47,7 @@ export const kinds: readonly Kind[] = [
     kind: "slides",
     extension: "pptx",
     begin: page => notes(page).click(),
-    end: "Tab",
+    end: "Shift+Tab",
     read: page => notes(page).inputValue(),
   },
   {

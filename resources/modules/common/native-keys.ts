@@ -62,6 +62,14 @@ function carryOut(command: string, inputType?: string, data?: string): void {
 
 const write = (text: string) => carryOut("insertText", "insertText", text);
 
+/** Has Tab write in a field for longer texts, which Shift+Tab leaves. False for any other press. */
+export function writeTab(event: Press & Pick<Event, "preventDefault">, blanks = "\t"): boolean {
+  if (nameOf(event) !== "Tab") return false;
+  event.preventDefault();
+  write(blanks);
+  return true;
+}
+
 function besides(field: HTMLElement, steps: number): void {
   const form = field.closest("form, search, dialog") ?? document.body;
   const fields = [...form.querySelectorAll<HTMLElement>("input, textarea, select, button")];

@@ -8,6 +8,8 @@ interface Change {
   readonly start: number;
   readonly end: number;
   readonly text: string;
+  /** What is selected after it. Without this the caret stands behind its text. */
+  readonly selected?: readonly [start: number, end: number];
 }
 
 const MAX_STEPS = 500;
@@ -30,10 +32,10 @@ class FieldHistory {
     field.addEventListener("pointerdown", () => this.#endStep());
   }
 
-  /** Changes the text as one step, and leaves the keyboard and the selection where they are. */
-  replace(text: string, start: number, end: number): void {
+  /** Changes the text as one step, and leaves the keyboard where it is, and the selection if none is given. */
+  replace(text: string, start: number, end: number, selected?: Change["selected"]): void {
     this.#endStep();
-    this.#record(this.#apply({ start, end, text }, "preserve"));
+    this.#record(this.#apply({ start, end, text, ...(selected && { selected }) }, "preserve"));
   }
 
   #beforeInput(event: InputEvent): void {
@@ -82,14 +84,16 @@ class FieldHistory {
   }
 
   /** Gives the change that takes this one back. */
-  #apply({ start, end, text }: Change, selection: SelectionMode): Change {
+  #apply({ start, end, text, selected }: Change, selection: SelectionMode): Change {
     const field = this.#field;
-    const before = field.value;
+    const { value: before, selectionStart, selectionEnd } = field;
     field.setRangeText(text, start, end, selection);
+    if (selected) field.setSelectionRange(...selected);
     field.dispatchEvent(new InputEvent("input", { bubbles: true }));
     // The field may have changed the text's line ends.
     const newEnd = end + field.value.length - before.length;
-    return { start, end: newEnd, text: before.slice(start, end) };
+    const reversal = { start, end: newEnd, text: before.slice(start, end) };
+    return selected ? { ...reversal, selected: [selectionStart, selectionEnd] } : reversal;
   }
 }
 

@@ -28,6 +28,7 @@ import {
   tellThatPicturesStay,
 } from "./pictures.ts";
 import { Preview } from "./preview/preview.tsx";
+import { pressTab, readyToIndent } from "./tab-key.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
 import { placeIn, typeInto } from "./type-into.ts";
@@ -160,6 +161,7 @@ export function Workspace() {
           aria-label={texts.editor}
           placeholder={texts.placeholder}
           readOnly={state === "loading"}
+          onKeyDown={pressTab}
           onInput={() => {
             notices.clear("note");
             edited();
@@ -167,7 +169,10 @@ export function Workspace() {
           onPaste={paste}
           onCopy={copyFormatted}
           onCut={copyFormatted}
-          onFocus={readyToCopy}
+          onFocus={() => {
+            void readyToCopy();
+            void readyToIndent();
+          }}
         />
         <Preview {...{ text, folder, shown, field }} />
       </div>

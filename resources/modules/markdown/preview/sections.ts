@@ -6,8 +6,6 @@ export interface Section {
   readonly start: number;
 }
 
-const smallest = 8192;
-
 /** Constructs that reach over blank lines, or that refer to each other across the whole text. */
 const undivided = /^ {0,3}<(?:!|\?|pre|script|style|textarea)|\[\^/im;
 
@@ -15,7 +13,7 @@ const undivided = /^ {0,3}<(?:!|\?|pre|script|style|textarea)|\[\^/im;
  * Cuts a text where a new block certainly begins: at a line behind a blank one that starts with a letter or as a
  * heading. Each part reads the same alone as within the whole, so only the part that changed is read again.
  */
-export function sectionsOf(text: string): Section[] {
+export function sectionsOf(text: string, smallest = 8192): Section[] {
   if (text.length < 2 * smallest || undivided.test(text)) return [{ text, start: 0 }];
   const blockEnd = rangeFinder(joined(findBlockRanges(text)));
   const sections: Section[] = [];

@@ -1,5 +1,6 @@
 import type { PdfPoint } from "../../../../bridge/records/pdf.ts";
 import { earlyField } from "../../../../ui/early-field.ts";
+import { writeTab } from "../../common/native-keys.ts";
 import type { Text } from "../edits/items.ts";
 
 /** What has been typed between a press on a page and the opening of the text that was meant. */
@@ -21,6 +22,7 @@ export function catchKeys(layers: HTMLElement, [left, top]: PdfPoint): EarlyKeys
     if (document.activeElement === field) focusPages(layers);
   };
   field.onkeydown = event => {
+    if (writeBlanks(event)) return;
     if (!known && isEnter(event)) untilEnter ??= field.value;
     if (!endsTyping(event, known)) return;
     event.preventDefault();
@@ -50,6 +52,9 @@ export function catchKeys(layers: HTMLElement, [left, top]: PdfPoint): EarlyKeys
     },
   };
 }
+
+/** For Tab: no font has a sign for it. */
+export const writeBlanks = (event: KeyboardEvent) => writeTab(event, "    ");
 
 const isEnter = ({ key, shiftKey, isComposing }: KeyboardEvent) =>
   key === "Enter" && !shiftKey && !isComposing;

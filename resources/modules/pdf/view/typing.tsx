@@ -5,7 +5,7 @@ import { finishTyping } from "../edits/typing.ts";
 import { pointOn } from "../reader/lines.ts";
 import type { View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
-import { endsTyping, focusPages, typeOn } from "./early-keys.ts";
+import { endsTyping, focusPages, typeOn, writeBlanks } from "./early-keys.ts";
 
 /** The field in which a text is typed, in its place on the page. The pages have the keyboard after it. */
 export function Typing({ item, view }: { item: Text; view: View }) {
@@ -24,7 +24,7 @@ export function Typing({ item, view }: { item: Text; view: View }) {
   const [left, top] = view.toPixels(pointOn(item, 0, 0.94 * item.size));
 
   const press = async (event: KeyboardEvent<HTMLElement>) => {
-    if (!endsTyping(event.nativeEvent, item)) return;
+    if (writeBlanks(event.nativeEvent) || !endsTyping(event.nativeEvent, item)) return;
     event.preventDefault();
     if (event.key === "Escape" && item === state.refused) return set({ typing: undefined });
     // The next key, as that to undo, is for the page.

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { SlideComment } from "../../../../main/deck/writers/index.ts";
 import { IconButton } from "../../../../ui/index.ts";
+import { writeTab } from "../../common/native-keys.ts";
 import { afterChanges } from "../deck/changes.ts";
 import { edit, select } from "../deck/edit.ts";
 import { nothing } from "../deck/state.ts";
@@ -30,6 +31,7 @@ export function Notes({ slideIndex, revision }: { slideIndex: number; revision: 
         placeholder={texts.notes}
         spellCheck={false}
         onFocus={() => select(nothing)}
+        onKeyDown={event => writeTab(event)}
         onInput={() => field.current?.typed()}
         onCompositionStart={() => field.current?.compose(true)}
         onCompositionEnd={() => field.current?.compose(false)}
