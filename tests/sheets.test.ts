@@ -113,6 +113,15 @@ test("what is typed during a save waits for it, also when it puts back what stoo
   await save();
 });
 
+test("Ctrl+Backspace brings the selected cell back into sight, and leaves what it says", async () => {
+  await goTo("B3");
+  await page.getByRole("grid").hover();
+  await app.window.mouse.wheel(0, 5000);
+  await shows("B3", "");
+  await press("Control+Backspace");
+  await shows("B3", "9");
+});
+
 test("a formula takes a reference from another sheet", async () => {
   await goTo("D1");
   await app.window.keyboard.type("=1+");

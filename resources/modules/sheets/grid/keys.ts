@@ -71,6 +71,7 @@ function whileMoving(session: Session, press: Press, ctrl: boolean): boolean {
   else if (!ctrl && (key === "Enter" || key === "Tab")) advance(session, key, shiftKey ? -1 : 1);
   else if (session.visualId && /^(F2|Backspace)$/.test(key)) return false;
   else if (key === "F2" && !shiftKey) editActiveCell(session);
+  else if (key === "Backspace" && ctrl) session.reveal(rangeBetween(active));
   else if (key === "Backspace") session.setDraft({ text: "", isFresh: true });
   else if (key === " " && (ctrl || shiftKey)) selectWhole(session, ctrl, shiftKey);
   else if (key === "Escape" && (markedRange(session) || selectedVisual(session))) {
