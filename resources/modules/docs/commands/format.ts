@@ -71,9 +71,10 @@ export function formatCommands(editor: Editor) {
     checked: type[name],
     run: () => setType({ [name]: !now()[name] }),
   });
-  const aligning = (name: Alignment, icon: IconName): Command => ({
+  const aligning = (name: Alignment, icon: IconName, keys: string): Command => ({
     label: texts[name],
     icon,
+    keys,
     when,
     checked: align === name,
     run: () => editor.change(tr => formatParagraphs(tr, alignmentChanges(name))),
@@ -96,10 +97,10 @@ export function formatCommands(editor: Editor) {
     bold: toggle("bold", "Ctrl+B"),
     italic: toggle("italic", "Ctrl+I"),
     underline: toggle("underline", "Ctrl+U"),
-    "align-left": aligning("left", "alignLeft"),
-    "align-center": aligning("center", "alignCentre"),
-    "align-right": aligning("right", "alignRight"),
-    "align-justify": aligning("justify", "alignJustify"),
+    "align-left": aligning("left", "alignLeft", "Ctrl+L"),
+    "align-center": aligning("center", "alignCentre", "Ctrl+E"),
+    "align-right": aligning("right", "alignRight", "Ctrl+R"),
+    "align-justify": aligning("justify", "alignJustify", "Ctrl+J"),
     bullets: listing("bullet", "bullets"),
     numbers: listing("ordered", "numbers"),
     "go-on-counting": counting("countOn"),

@@ -47,7 +47,7 @@ export function commandsOf(stage: Stage): Commands {
       },
       run: () => redo(view.state, view.dispatch),
     },
-    find: { label: texts.find, icon: "search", keys: "Ctrl+F", run: stage.find },
+    find: { label: texts.find, icon: "search", keys: ["Ctrl+F", "Ctrl+H"], run: stage.find },
     "zoom-in": {
       ...usualCommands.zoomIn,
       run: () => setZoom(zoomedIn(scale)),
