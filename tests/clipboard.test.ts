@@ -6,7 +6,7 @@ import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SlidesBridge } from "../bridge/slides.ts";
 import { newDocx } from "../main/docx/new/index.ts";
-import { p, say, smallDocx, val } from "../main/docx/testing.ts";
+import { p, say, smallDocx, tbl, tc, tr, val, w } from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 
 declare const tavri: SlidesBridge;
@@ -224,6 +224,23 @@ test("figures that a paper raises by a distance are raised for other programs", 
   const page = await app.openDocument("docs", path);
   await page.locator(".ProseMirror").first().click();
   expect(await copiedFrom(page)).toMatch(/^3\.10⁸\n.*<sup>8<\/sup>/s);
+});
+
+test("letters without a colour are read on their ground, on the paper and where they are pasted", async () => {
+  const ground = (fill: string) => w("shd", `val="clear" fill="${fill}"`);
+  const cell = (fill: string, ...runs: string[]) => tc(w("tcPr", "", ground(fill)), p(...runs));
+  const dark = [say("a"), say("b", val("color", "FF0000")), say("c", ground("FFFFFF"))];
+  const path = join(folder, "Nền tối.docx");
+  writeFileSync(path, await smallDocx(tbl(tr(cell("000000", ...dark), cell("0070C0", say("d"))))));
+  const page = await app.openDocument("docs", path);
+  await page.locator(".ProseMirror").first().click();
+  const html = (await copiedFrom(page)).replace(/^[^<]*/, "");
+  const colours = `[...document.querySelectorAll(".run")].map(run => getComputedStyle(run).color)`;
+  const [white, red, black] = ["rgb(255, 255, 255)", "rgb(255, 0, 0)", "rgb(0, 0, 0)"];
+  expect(await page.evaluate(colours)).toEqual([white, red, black, black]);
+  const elsewhere = `<div style="color: black">${html}</div>`;
+  await page.evaluate(`void (document.body.innerHTML = ${JSON.stringify(elsewhere)})`);
+  expect(await page.evaluate(colours)).toEqual([white, red, black, black]);
 });
 
 test("a mixed number that is dragged to another program reads as one there", async () => {

@@ -310,6 +310,7 @@ function writeForOthers(holder: Element, { context }: Source): void {
     line.replaceWith(paragraphLike(line));
   for (const image of holder.querySelectorAll<HTMLElement>(".frame img")) sizePicture(image);
   for (const table of holder.querySelectorAll("table")) sizeColumns(table);
+  colourLetters(holder);
   // Some programs read nothing of a style in which one of the page's own words stands.
   for (const element of holder.querySelectorAll<HTMLElement>("[style*='--']"))
     for (const name of [...element.style])
@@ -352,10 +353,23 @@ function paragraphLike(line: HTMLElement): HTMLElement {
   return paragraph;
 }
 
+/** What the innermost style around an element, or its own, says of one of the page's own words. */
+const saidAround = (element: Element | null, name: string) =>
+  element?.closest<HTMLElement>(`[style*='${name}']`)?.style.getPropertyValue(name);
+
+/** On a dark ground they are white without a word in the file. */
+function colourLetters(holder: Element): void {
+  for (const ground of holder.querySelectorAll<HTMLElement>("[style*='--automatic']")) {
+    const colour = saidAround(ground, "--automatic") ?? "";
+    const isOther = colour !== (saidAround(ground.parentElement, "--automatic") ?? "#000");
+    if (isOther && !saidAround(ground, "--own-colour")) ground.style.color = colour;
+  }
+}
+
 function tagLooks(run: HTMLElement): void {
   const { style } = run;
   const isDrawn = (name: string) => {
-    const said = run.closest<HTMLElement>(`[style*='${name}']`)?.style.getPropertyValue(name);
+    const said = saidAround(run, name);
     return !!said && said !== "initial";
   };
   const { verticalAlign } = style;

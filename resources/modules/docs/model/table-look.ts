@@ -6,7 +6,15 @@ import { mergeBorderElements } from "../../../../main/docx/tables/properties.ts"
 import { readTable } from "../../../../main/docx/tables/table.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
-import { borderCss, colourCss, css, px, spacingCss } from "../showing/css.ts";
+import {
+  borderCss,
+  colourCss,
+  css,
+  letterCss,
+  onGroundCss,
+  px,
+  spacingCss,
+} from "../showing/css.ts";
 
 export interface Look {
   readonly style?: string;
@@ -98,6 +106,7 @@ function tableLook(table: DocxTable, { styles }: DocxReadContext): Look {
       width &&
       !widthPct && { "margin-left": `calc(50% - ${px(width / 2)})` }),
     background: colourCss(table.fill),
+    ...onGroundCss(table.fill),
     direction: table.bidiVisual && "rtl",
     "text-align": paraJc === "both" ? "justify" : paraJc,
     "font-size": wholeTable?.sizeHalfPoints && `${wholeTable.sizeHalfPoints / 2}pt`,
@@ -126,7 +135,8 @@ function cellCss(
     ...Object.fromEntries(borders),
     padding: sides.map(side => px(margins[side])).join(" "),
     background: colourCss(cell.fill),
-    color: colourCss(cell.color),
+    ...onGroundCss(cell.fill),
+    ...letterCss(cell.color),
     "font-weight": cell.bold && "bold",
     "vertical-align": cell.vAlign === "center" ? "middle" : cell.vAlign,
     "--turned":

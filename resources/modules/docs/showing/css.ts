@@ -1,5 +1,6 @@
 /** The measures and colours of a file in the words of CSS. What a file says never reaches a style unchecked. */
 import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
+import { hexToRgb } from "../../../../main/docx/colors.ts";
 import type { DocxBorderSide, StyleSpacing } from "../../../../main/docx/index.ts";
 import { familyInStyles } from "../../common/old-fonts.ts";
 
@@ -22,6 +23,21 @@ export const px = (twips: number | undefined) =>
 
 export const colourCss = (hex: string | undefined) =>
   hex && /^[\da-f]{6}$/i.test(hex) ? `#${hex}` : undefined;
+
+/** A colour that letters have of their own, and keep on any ground. */
+export const letterCss = (hex: string | undefined): Declarations => ({
+  color: colourCss(hex),
+  "--own-colour": colourCss(hex),
+});
+
+/** What letters without a colour of their own are on a ground, so that they can be read. */
+export function onGroundCss(hex: string | undefined): Declarations {
+  const ground = hexToRgb(hex);
+  if (!ground) return {};
+  const [red = 0, green = 0, blue = 0] = ground;
+  const isDark = (76 * red + 151 * green + 29 * blue) / 256 < 63;
+  return { "--automatic": isDark ? "#fff" : "#000" };
+}
 
 export function borderCss(side: DocxBorderSide | undefined): string | undefined {
   if (!side || side.style === "none" || side.style === "nil") return undefined;

@@ -21,7 +21,7 @@ import {
   withoutFallbacks,
 } from "../../../../main/docx/xml/raw.ts";
 import { texts } from "../texts.ts";
-import { colourCss, css } from "./css.ts";
+import { colourCss, css, letterCss, onGroundCss } from "./css.ts";
 import { make } from "./dom.ts";
 import { runCss } from "./looks.ts";
 import { type Shape, vmlBoxes } from "./vml.ts";
@@ -186,7 +186,8 @@ async function boxText(box: Shape, { rootCss, blocks }: Drawer): Promise<HTMLEle
   const { insetTopPx = 4.8, insetRightPx = 9.6, insetBottomPx = 4.8, insetLeftPx = 9.6 } = box;
   const style = css({
     padding: `${insetTopPx}px ${insetRightPx}px ${insetBottomPx}px ${insetLeftPx}px`,
-    color: colourCss(box.textColor),
+    ...onGroundCss(box.fill),
+    ...letterCss(box.textColor),
     "white-space": box.nowrap && "pre",
     // What a box cannot hold does not show, on paper neither: else it would cover the text below. One line always does.
     ...(box.heightPx && {

@@ -25,7 +25,17 @@ import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { defined, integerOf, lookup } from "../../../../main/docx/xml/values.ts";
 import { isNewList, type ListXml, newListDefinition, newListKind } from "../model/lists.ts";
 import type { Source } from "../model/source.ts";
-import { borderCss, colourCss, css, type Declarations, fontCss, px, spacingCss } from "./css.ts";
+import {
+  borderCss,
+  colourCss,
+  css,
+  type Declarations,
+  fontCss,
+  letterCss,
+  onGroundCss,
+  px,
+  spacingCss,
+} from "./css.ts";
 
 /** A paragraph's properties with all that its style and its list add. */
 export interface ParagraphLook {
@@ -304,6 +314,7 @@ function paragraphCss(format: DocxStyleDisplay, own: DocxParagraphFormat): Decla
     "margin-inline-end": px(format.indentRightTwips || undefined),
     "text-indent": px(first || undefined),
     "background-color": colourCss(format.shadingFill),
+    ...onGroundCss(format.shadingFill),
   };
 }
 
@@ -320,7 +331,7 @@ function typeCss(type: DocxStyleDisplay): Declarations {
     // A line that a paragraph draws cannot be taken back by a run, so the runs draw theirs.
     "--underline": either(type.underline, "underline", "initial"),
     "--strike": either(type.strike, "line-through", "initial"),
-    color: colourCss(type.color),
+    ...letterCss(type.color),
     "letter-spacing": px(type.charSpacingTwips),
     "text-transform": type.caps && (type.caps === "all" ? "uppercase" : "none"),
     "font-variant-caps": type.caps === "small" && "small-caps",
@@ -342,6 +353,8 @@ export function runCss(type: Type): string {
       highlight && /^\w+$/.test(highlight)
         ? (highlights[highlight] ?? highlight)
         : colourCss(type.shading),
+    // A highlight lies over it, and says nothing to them.
+    ...onGroundCss(type.shading),
     "vertical-align": raisedHalfPoints && `${raisedHalfPoints / 2}pt`,
     ...(vertAlign && {
       "font-size": size,
