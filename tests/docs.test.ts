@@ -233,6 +233,26 @@ test("a column that is dragged over is that column, and what is copied of it goe
   await expect.poll(() => cellsOf(page)).toEqual(["10|An|7", "|Việt|8", "||9", "||9"]);
 });
 
+test("a pupil's row goes from a list and comes between two others", async () => {
+  const ruled = w("tblPr", "", w("tblBorders", "", val("insideH", "single")));
+  const rows = ["An", "Bình", "Chi"].map((name, i) => tr(cell(name), cell(`${i + 7}`)));
+  const page = await opened("Danh sách lớp", tbl(ruled, ...rows) + p());
+  const all = ["An|7", "Bình|8", "Chi|9"];
+  const after = async (keys: readonly string[], expected: readonly string[]) => {
+    await press(...keys);
+    expect(await cellsOf(page)).toEqual(expected);
+  };
+  await cellIn(page, 1, 0).click();
+  await press("Home", "Shift+End", "Shift+ArrowRight");
+  await after(["Delete"], ["An|7", "|", "Chi|9"]);
+  await after(["Control+z"], all);
+  await after(["Backspace", "Backspace"], ["An|7", "Chi|9"]);
+  await after(["Control+z"], all);
+  await after(["Control+x"], ["An|7", "Chi|9"]);
+  await cellIn(page, 0, 1).click();
+  await after(["Control+v"], ["Bình|8", "An|7", "Chi|9"]);
+});
+
 test("a press at the edge of what is seen moves nothing, and only a drag beyond it scrolls", async () => {
   const page = await opened(
     "Dài",

@@ -10,6 +10,7 @@ import { deleteSelected } from "./deleting.ts";
 import { formatRuns, typeChanges } from "./format.ts";
 import { toCell } from "./keys.ts";
 import { putSlice, sliceOf } from "./slices.ts";
+import { takeRows } from "./whole-rows.ts";
 
 /** A table of single letters: "." is an empty cell, "<" belongs to the cell before it and "^" to the one above. */
 function tableOf(rows: string): string {
@@ -27,6 +28,7 @@ function tableOf(rows: string): string {
       : tc(w("tcPr", "", ...properties, ""), p(/\w/.test(letter) ? say(letter) : ""));
   };
   return tbl(
+    w("tblPr", "", w("tblBorders", "", val("insideV", "single"))),
     w("tblGrid", "", ...Array.from(lines[0] ?? "", () => w("gridCol", 'w="900"'))),
     ...lines.map((line, row) => tr(...Array.from(line, (_, column) => cellAt(row, column)))),
   );
@@ -61,6 +63,13 @@ function select(change: Transaction, letters: string): Transaction {
   return change.setSelection(TextSelection.create(change.doc, places[0] ?? 0, places[1]));
 }
 
+const takeOut = (change: Transaction, source: Source) =>
+  takeRows(change, new Looks(source)) ?? deleteSelected(change);
+const withoutLastRow = (change: Transaction) => {
+  const table = change.doc.firstChild?.firstChild as Node;
+  const end = 2 + table.content.size;
+  return change.delete(end - (table.lastChild?.nodeSize ?? 0), end);
+};
 const copyTo = (target: string) => (change: Transaction, source: Source) => {
   const slice = sliceOf(change.selection, source);
   return putSlice(select(change, target), slice, source);
@@ -77,7 +86,15 @@ test.each<[what: string, rows: string, selected: string, change: (tr: Transactio
   ["and after Shift+Tab over that of the cell before", "abc def", "d", (change, source) => toCell(change, -1, new Looks(source))?.insertText("x"), "abx def"],
   ["a column goes into another", "abc def ghi", "bh", copyTo("c"), "abb dee ghh"],
   ["rows are added where the table ends", "abc def ghi", "be", copyTo("i"), "abc def ghb ..e"],
-  ["columns are added where the table ends", "ab cd", "ab", copyTo("d"), "ab. cab"],
+  ["columns are added where the table ends", "abc def", "ab", copyTo("f"), "abc. deab"],
+  ["a row goes", "abc def ghi", "df", takeOut, "abc ghi"],
+  ["a merged cell goes with all its rows", "abc d^f ghi", "ac", takeOut, "ghi"],
+  ["a row goes whose merged cell has lost those below", "ghi abc d^f", "ac", (change, source) => takeOut(withoutLastRow(change), source), "ghi"],
+  ["part of a row is emptied", "abc def ghi", "de", takeOut, "abc ..f ghi"],
+  ["copied rows come above that of the caret", "abc def ghi", "di", copyTo("b"), "def ghi abc def ghi"],
+  ["but not between rows that a cell is merged over", "abc d^f ghi", "gi", copyTo("f"), "ghi abc df ghi"],
+  ["they fill cells that are empty or say the same", "abc def .b.", "ac", copyTo("b"), "abc def abc"],
+  ["rows that are still selected come once more", "abc def", "df", (change, source) => putSlice(change, sliceOf(change.selection, source), source), "abc def def"],
   ["cells that land in a merged one stand there together", "abc d^f ghi", "cf", copyTo("b"), "acfc df ghi"],
 ])("%s", async (_, rows, selected, change, after) => {
   const { doc, source } = await readSource(await smallDocx(tableOf(rows) + p()));

@@ -46,6 +46,7 @@ import { packed, type Unpacked, unpacked } from "./parcel.ts";
 import { type Labels, labelsIn, plainTextOf } from "./plain-text.ts";
 import { withNewNumbers, withSharedNumbers } from "./shared-numbers.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
+import { takeRows } from "./whole-rows.ts";
 
 /** The browser lets a page write to the clipboard for so many milliseconds after a key. */
 const LONGEST_WAIT = 4000;
@@ -114,8 +115,10 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
         }),
       );
     else if (holder.querySelector(".frame")) void putDrawings(token, pack, data);
-    if (event.type === "cut" && view.editable)
-      view.dispatch(deleteSelected(view.state.tr).scrollIntoView());
+    if (event.type === "cut" && view.editable) {
+      const { tr } = view.state;
+      view.dispatch((takeRows(tr, looks) ?? deleteSelected(tr)).scrollIntoView());
+    }
     return true;
   }
 
@@ -207,7 +210,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     if (selectedRanges(dragged).some(({ from, to }) => target > from && target < to)) return;
     const slice = sliceOf(dragged, source);
     const tr = view.state.tr.setSelection(dragged);
-    if (isCut) deleteSelected(tr);
+    if (isCut && !takeRows(tr, looks)) deleteSelected(tr);
     caretAt(tr, tr.mapping.map(target));
     view.dispatch(putSlice(tr, withNewNumbers(slice, tr.selection.$from, looks), source));
     view.focus();

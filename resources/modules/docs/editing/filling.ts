@@ -11,7 +11,7 @@ const isBlank = (block: Node) =>
   block.isTextblock &&
   !/\S/.test(block.textContent) &&
   block.children.every(({ isText }) => isText);
-const widthOf = ({ places }: Grid) => Math.max(...places.map(({ length }) => length));
+export const widthOf = ({ places }: Grid) => Math.max(...places.map(({ length }) => length));
 
 /** The cells of which some blocks consist; nothing when other text stands beside them. */
 function onlyCells(blocks: Fragment): Grid | undefined {

@@ -31,6 +31,7 @@ import { insertInline, pageBreakNode } from "./insert.ts";
 import { showingCells } from "./showing-cells.ts";
 import { addRows } from "./table-parts.ts";
 import { extendToCell, toLine } from "./up-and-down.ts";
+import { takeRows } from "./whole-rows.ts";
 
 /** A command of a change that answers nothing where it does not apply. */
 const when =
@@ -132,7 +133,8 @@ export function keysFor(looks: Looks): Plugin[] {
   const type = (text: string) => when(tr => insertInline(tr, inlineOf(text, [])[0] as Node));
   const selected = when(tr => !tr.selection.empty && deleteSelected(tr));
   const leaveList = when(tr => changeLevel(tr, "out", looks));
-  const backward = chainCommands(selected, leaveList, joinBackward, selectNodeBackward);
+  const rows = when(tr => takeRows(tr, looks));
+  const backward = chainCommands(rows, selected, leaveList, joinBackward, selectNodeBackward);
   const forward = chainCommands(selected, joinForward, selectNodeForward);
   return [
     edgeOfTable(),

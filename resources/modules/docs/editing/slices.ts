@@ -10,6 +10,7 @@ import { deleteSelected } from "./deleting.ts";
 import { fillCells, wordsOfCell } from "./filling.ts";
 import { blankLine, withRoomAround } from "./insert.ts";
 import { fitted, tableOf } from "./table-parts.ts";
+import { putRows, wholeRows } from "./whole-rows.ts";
 
 /** The first and the last paragraph join the text that they are put into. */
 export function openSlice(blocks: readonly Node[]): Slice {
@@ -21,14 +22,17 @@ export function openSlice(blocks: readonly Node[]): Slice {
 }
 
 /**
- * What is selected, without the sections around it. Selected cells are a table of their own; of one that is selected
- * together with text beside it come those rows.
+ * What is selected, without the sections around it. Selected cells are a table of their own, which is open when they are
+ * whole rows; of one that is selected together with text beside it come those rows.
  */
 export function sliceOf(selection: Selection, source: Source): Slice {
   const { $from, $to } = selection;
   if ($from.sameParent($to)) return withWholeFields($from.doc.slice($from.pos, $to.pos));
   const cells = selectedCells(selection);
-  if (cells) return withWholeFields(new Slice(Fragment.from(tableOf(cells, source)), 0, 0));
+  if (cells) {
+    const open = wholeRows(cells) ? 1 : 0;
+    return withWholeFields(new Slice(Fragment.from(tableOf(cells, source)), open, open));
+  }
   const { from, to } = wholeRange(selection);
 
   /** The selected parts of a node's blocks; `start` is where its content begins. */
@@ -55,11 +59,12 @@ export function sliceOf(selection: Selection, source: Source): Slice {
 
 /** Puts a slice in the place of what is selected; cells go into cells. */
 export function putSlice(tr: Transaction, slice: Slice, source: Source): Transaction {
-  const filled = fillCells(tr, asCopy(slice, tr.doc).content, source);
+  const cells = asCopy(slice, tr.doc);
+  const filled = putRows(tr, cells, source) ?? fillCells(tr, cells.content, source);
   if (filled) return filled.scrollIntoView();
-  const words = wordsOfCell(slice, tr.selection);
+  const blocks = wordsOfCell(slice, tr.selection) ?? slice.content.content;
   deleteSelected(tr);
-  const copy = asCopy(withRoom(words ? openSlice(words) : slice, tr, source), tr.doc);
+  const copy = asCopy(withRoom(openSlice(blocks), tr, source), tr.doc);
   return (putAbove(tr, copy) ?? tr.replaceSelection(copy)).scrollIntoView();
 }
 

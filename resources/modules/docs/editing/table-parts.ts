@@ -5,6 +5,7 @@ import { sum } from "../../../../main/common/values.ts";
 import { ownAttribute, withAttributes } from "../../../../main/common/xml/patch.ts";
 import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
+import { gridOf } from "../model/table-grid.ts";
 import { withLooks } from "../model/table-look.ts";
 import { cellDepth, frameOf, type SelectedCells } from "./cells.ts";
 import { roomAt } from "./insert.ts";
@@ -111,15 +112,54 @@ export function addColumns(
     const added = grown.child(index).children.slice(row.childCount);
     tr.insert(start.posAtIndex(index) + row.nodeSize - 1, added);
   }
-  const dress = (node: Node, at: number) => {
+  return dress(tr, pos, grown);
+}
+
+/** Gives a table and its rows and cells the properties of one with as many of them. */
+function dress(tr: Transaction, pos: number, like: Node): Transaction {
+  const dressOne = (node: Node, at: number) => {
     for (const name of ["open", "look"])
       if (JSON.stringify(tr.doc.nodeAt(at)?.attrs[name]) !== JSON.stringify(node.attrs[name]))
         tr.setNodeAttribute(at, name, node.attrs[name]);
     return node.type !== nodes.cell;
   };
-  dress(grown, pos);
-  grown.descendants((node, offset) => dress(node, pos + 1 + offset));
+  dressOne(like, pos);
+  like.descendants((node, offset) => dressOne(node, pos + 1 + offset));
   return tr;
+}
+
+/** Lines and grounds go by the place of a row, which others have now. */
+export function redress(tr: Transaction, pos: number, { context }: Source): Transaction {
+  return dress(tr, pos, withLooks(tr.doc.nodeAt(pos) as Node, context));
+}
+
+/** Puts the rows of another table with as many columns before one of this. Their cells become as wide as those here. */
+export function insertRows(
+  tr: Transaction,
+  pos: number,
+  index: number,
+  copied: Node,
+  source: Source,
+): Transaction {
+  const table = tr.doc.nodeAt(pos) as Node;
+  const widths = columnsOf(table.attrs.open, table.attrs.look.columns?.length ?? 0)?.map(widthOf);
+  const { parts } = gridOf(copied);
+  const rows = copied.children.map((row, r) => {
+    const cells = row.children.map((cell, c) => {
+      const { column, width } = parts[r]?.[c] ?? {};
+      if (!widths || column === undefined || width === undefined) return cell;
+      const room = sum(widths.slice(column, column + width));
+      const open = cell.attrs.open.replace(WIDTHS, (element: string) =>
+        withAttributes(element, { "w:w": room }),
+      );
+      return cell.type.create({ ...cell.attrs, open }, cell.content);
+    });
+    // Whoever reviews the first one has not yet accepted it, or wants it gone.
+    const open = row.attrs.open.replace(/<w:(?:ins|del)\b[^>]*\/>/g, "");
+    return row.type.create({ ...row.attrs, open }, cells);
+  });
+  tr.insert(tr.doc.resolve(pos + 1).posAtIndex(index), rows);
+  return redress(tr, pos, source);
 }
 
 /** The selected cells as a table of their own, as wide as they are. */

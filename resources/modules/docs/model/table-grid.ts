@@ -37,7 +37,9 @@ function readGrid(table: Node): Grid {
     let last: Cell | undefined;
     const found: (Cell | undefined)[] = [];
     content.forEach((node, offset) => {
-      const { hidden, colspan: width = 1, rowspan: height = 1 }: Look = node.attrs.look;
+      const { hidden, colspan: width = 1, rowspan = 1 }: Look = node.attrs.look;
+      // Rows that it was merged over may be gone.
+      const height = Math.min(rowspan, table.childCount - row);
       if (!hidden) {
         while (covered[column]) column++;
         last = { node, offset: start + 1 + offset, row, column, width, height };

@@ -18,6 +18,7 @@ import {
   tbl,
   tc,
   tr,
+  val,
   w,
   within,
 } from "../../../../main/docx/testing.ts";
@@ -25,6 +26,7 @@ import { parseXml, type XmlElement } from "../../../../main/docx/xml/nodes.ts";
 import { deleteSelected } from "../editing/deleting.ts";
 import { keysFor, selectAll, splitParagraph } from "../editing/keys.ts";
 import { putSlice, sliceOf } from "../editing/slices.ts";
+import { takeRows } from "../editing/whole-rows.ts";
 import { nodes } from "../model/schema.ts";
 import { readSource, type Source } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
@@ -46,6 +48,7 @@ const commented = (id: number, text: string) =>
 const part = (kind: string, ...texts: string[]) =>
   `<w:${kind}s xmlns:w="w">${texts.map((text, id) => w(kind, `id="${id}"${text ? "" : ' type="separator"'}`, p(say(text)))).join("")}</w:${kind}s>`;
 
+const lines = w("tblPr", "", w("tblBorders", "", val("insideH", "single")));
 const mergedCell = (text: string, merge: string) =>
   tc(within("tcPr")(w("vMerge", `val="${merge}"`)), p(text && say(text)));
 
@@ -58,8 +61,12 @@ const body = [
   p(control(bound, say("Mai")), say(" "), control(w("showingPlcHdr"), say("Nhập tên"))),
   p(edge("begin"), instruction("TOC"), edge("separate"), say("Mục lục")),
   p(say("Bài 1"), edge("end")),
-  tbl(tr(tc(p(say("ô"), note("footnote", 3))), tc(p(w("fldSimple", 'instr="DATE"', say("6/9")))))),
   tbl(
+    lines,
+    tr(tc(p(say("ô"), note("footnote", 3))), tc(p(w("fldSimple", 'instr="DATE"', say("6/9"))))),
+  ),
+  tbl(
+    lines,
     tr(mergedCell("gộp", "restart"), tc(p(say("8")))),
     tr(mergedCell("", "continue"), tc(p(say("9")))),
   ),
@@ -215,7 +222,7 @@ test("what the page shows after random edits is what other programs read in the 
       copy,
       cut() {
         copy();
-        edit(next => deleteSelected(next));
+        edit(next => takeRows(next, looks) ?? deleteSelected(next));
       },
       paste: () => clip && edit(next => putSlice(next, clip as Slice, source)),
       split: () => edit(next => splitParagraph(next, looks)),
