@@ -1,10 +1,11 @@
 import { isDeepStrictEqual } from "node:util";
 import { isSymbolFont } from "../../common/fonts/symbol-font.ts";
 import { toldPieces } from "../../common/told/pieces.ts";
-import { readableSigns, SIGN } from "../../common/told/symbols.ts";
+import { readableSigns } from "../../common/told/symbols.ts";
 import type { Paragraph, TextRun } from "../model/index.ts";
 import { hasVisibleText } from "../render/text/characters.ts";
 import { paragraphNumbers } from "../render/text/numbering.ts";
+import { bulletOf } from "./bullet.ts";
 
 /** Stands for a line break inside a paragraph, as the ops that write text take it. */
 export const SOFT_BREAK = "\v";
@@ -46,12 +47,6 @@ export function toldText(paragraphs: readonly Paragraph[] = []): string {
 export function isPlain(run: TextRun): boolean {
   const { height, struck, field } = lookOf(run);
   return !height && !struck && !field && !isSymbolFont(run.fontFamily) && /\S/.test(run.text);
-}
-
-function bulletOf({ bullet }: Paragraph): string | undefined {
-  if (bullet?.type !== "char") return undefined;
-  const sign = readableSigns(bullet.char ?? "•", bullet.font);
-  return sign === SIGN ? "•" : sign;
 }
 
 function stretchesOf(runs: readonly TextRun[]): ToldStretch[] {

@@ -1,4 +1,6 @@
 /** The parts of a Word file that are alike in every document. */
+import { usualBullet } from "../../common/lists/labels.ts";
+import { escapeXmlAttribute } from "../../common/xml/tags.ts";
 import { namespaces as known } from "../package/namespaces.ts";
 
 export const xmlHead = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
@@ -106,29 +108,34 @@ ${styles
 const levels = (format: (level: number) => string, text: (level: number) => string) =>
   Array.from({ length: 9 }, (_, level) => {
     const indent = `<w:pPr><w:ind w:left="${360 * (level + 1)}" w:hanging="360"/></w:pPr>`;
-    return `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format(level)}"/><w:lvlText w:val="${text(level)}"/><w:lvlJc w:val="left"/>${indent}</w:lvl>`;
+    return `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format(level)}"/><w:lvlText w:val="${escapeXmlAttribute(text(level))}"/><w:lvlJc w:val="left"/>${indent}</w:lvl>`;
   }).join("");
 
-/** How a level of a list counts when not with digits. */
-export interface Counting {
+/** What a level of a list has before its items, when no usual sign and no digits with a point. */
+export interface LevelLabels {
   readonly level: number;
-  readonly format: "upperLetter" | "lowerLetter" | "upperRoman" | "lowerRoman";
+  readonly format?: "upperLetter" | "lowerLetter" | "upperRoman" | "lowerRoman" | undefined;
+  /** The sign, or what stands around the number, which is its "%". */
+  readonly sign?: string | undefined;
 }
 
 /** The nine levels of a list of bullets, or of numbers. */
 export function abstractListXml(
   id: number,
   kind: "bullet" | "ordered",
-  counting?: Counting,
+  labels?: LevelLabels,
 ): string {
-  const format = (level: number) => (level === counting?.level ? counting.format : "decimal");
+  const own = (level: number) => (level === labels?.level ? labels : undefined);
   const content =
     kind === "bullet"
       ? levels(
           () => "bullet",
-          level => "•◦▪".charAt(level % 3),
+          level => own(level)?.sign ?? usualBullet(level),
         )
-      : levels(format, level => `%${level + 1}.`);
+      : levels(
+          level => own(level)?.format ?? "decimal",
+          level => (own(level)?.sign ?? "%.").replace("%", `%${level + 1}`),
+        );
   return `<w:abstractNum w:abstractNumId="${id}"><w:multiLevelType w:val="hybridMultilevel"/>${content}</w:abstractNum>`;
 }
 

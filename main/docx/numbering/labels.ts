@@ -1,4 +1,5 @@
 import { isSymbolFont } from "../../common/fonts/symbol-font.ts";
+import { usualBullet } from "../../common/lists/labels.ts";
 import { readableSigns, SIGN } from "../../common/told/symbols.ts";
 import type { DocxBlock, NumberingDef, NumberingLevel, TocLineDisplay } from "../model/index.ts";
 import { attributeIn, elementBlock } from "../xml/raw.ts";
@@ -61,9 +62,7 @@ function bulletText({ font, lvlText }: NumberingLevel, ilvl: number): string {
   const text = isSymbolFont(font)
     ? readableSigns(lvlText, font)
     : (lookup(privateUseBullets, lvlText) ?? lvlText);
-  return text && !text.includes(SIGN) && !/[\uE000-\uF8FF]/.test(text)
-    ? text
-    : "•◦▪".charAt(ilvl % 3);
+  return text && !text.includes(SIGN) && !/[\uE000-\uF8FF]/.test(text) ? text : usualBullet(ilvl);
 }
 
 /** Gives those lines of a table of contents that are items of a list their labels as numbers. */

@@ -104,7 +104,8 @@ function fillingOps(table: TableElement, { slideIndex, row, col, rows }: FillReq
 
 /** A text in the look of the first words of a cell. Where those are a link or a field, it is none. */
 function writtenLike(cell: TableCell | undefined, text: readonly EditParagraph[]): Paragraph[] {
-  const edits = text.map(({ runs }) => ({
+  const edits = text.map(({ runs, ...format }) => ({
+    ...format,
     srcPara: 0,
     runs: runs.map(run => ({ ...run, srcRun: 0 })),
   }));

@@ -44,7 +44,9 @@ export function rowsCopied(text: string, table: CopiedTable | undefined, html = 
   return table.map((row, y) =>
     Array.from(row, (cell, x) => {
       if (cell && saysMore.test(cell.innerHTML)) return wordsCopied(cell.innerHTML, textOf(cell));
-      return isAlike ? (rows[y]?.[x] ?? "") : textOf(cell);
+      if (isAlike) return rows[y]?.[x] ?? "";
+      // Only the contents know the numbers of a list.
+      return cell?.querySelector("li") ? wordsCopied(cell.innerHTML, "") : textOf(cell);
     }),
   );
 }

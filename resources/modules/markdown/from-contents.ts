@@ -93,9 +93,7 @@ function tableOf({ rows }: Table, pictures: References): string {
     const cells = Array.from({ length: width }, (_, column) => {
       const place = places[column];
       if (!place || !begins(place, row, column)) return "";
-      const lines = place.cell.blocks.map(block =>
-        block.kind === "table" ? tableText(block, pictures) : lineOf(block, pictures, row === 0),
-      );
+      const lines = linesOf(place.cell.blocks, pictures, row === 0);
       return lines.join("<br>").replaceAll("\n", "<br>").replaceAll("|", "\\|");
     });
     return `| ${cells.join(" | ")} |`;
@@ -103,14 +101,23 @@ function tableOf({ rows }: Table, pictures: References): string {
   return lines.toSpliced(1, 0, `|${" --- |".repeat(width)}`).join("\n");
 }
 
+/** What stands in a cell, where items have their labels as text. */
+function linesOf(blocks: readonly Block[], pictures: References, isHeading = false): string[] {
+  const items = itemsIn(blocks);
+  return blocks.map(block =>
+    block.kind === "table"
+      ? tableText(block, pictures)
+      : [items.get(block)?.label, lineOf(block, pictures, isHeading)].filter(Boolean).join(" "),
+  );
+}
+
 /** A table within a cell has no place there as one. */
 const tableText = ({ rows }: Table, pictures: References): string =>
   rows
     .map((places, row) =>
       places
-        .flatMap((place, column) => (place && begins(place, row, column) ? place.cell.blocks : []))
-        .map(block =>
-          block.kind === "table" ? tableText(block, pictures) : lineOf(block, pictures),
+        .flatMap((place, column) =>
+          place && begins(place, row, column) ? linesOf(place.cell.blocks, pictures) : [],
         )
         .join(" "),
     )
@@ -133,17 +140,12 @@ export function markdownOf(blocks: readonly Block[], pictures: References = new 
     const line = lineOf(block, pictures, heading !== undefined).replaceAll("\n", "  \n");
     if (!line) continue;
     // Markdown counts with digits alone.
-    const isItem = item !== undefined && !list?.letters;
+    const isItem = item !== undefined && (!list?.isOrdered || /^\d+[.)]$/.test(item.label));
     open.length = list ? list.level + Number(!item) : 0;
     const inset = "    ".repeat(open.filter(Boolean).length);
     if (list && item) open[list.level] = isItem;
-    const label = isItem
-      ? list?.isOrdered
-        ? `${item.label} `
-        : "- "
-      : item
-        ? `${item.label} `
-        : "";
+    const isDot = isItem && !list?.isOrdered && item.label !== "+";
+    const label = isDot ? "- " : item ? `${item.label} ` : "";
     const title = heading ? `${"#".repeat(heading)} ` : "";
     const written = title || label ? title + label + line : line.replace(beginsBlock, "\\");
     text += `${text && (isItem && wasItem ? "\n" : "\n\n")}${inset}${written}`;

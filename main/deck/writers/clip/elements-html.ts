@@ -116,9 +116,17 @@ const isEmptyBox = (element: SlideElement) =>
   isShape(element) &&
   [element.fill, element.stroke?.fill].every(fill => (fill?.type ?? "none") === "none");
 
+/** In points: the letters of a table on a slide that names none, and those that it gets in other programs. */
+const LETTERS = { here: 18, elsewhere: 11 };
+
 function tableForOthers({ rows, colWidths }: TableElement) {
+  const sizes = rows
+    .flat()
+    .flatMap(({ text }) => text?.paragraphs ?? [])
+    .flatMap(({ runs }) => runs.map(({ fontSize = 0 }) => fontSize));
+  const scale = LETTERS.elsewhere / (Math.max(0, ...sizes) || LETTERS.here);
   const columns = colWidths.map(width =>
-    xmlElement("col", { width: Math.round(width / EMU_PER_PX) }),
+    xmlElement("col", { width: (width / EMU_PER_PX) * scale }),
   );
   const lines = rows.map(cells => {
     const shown = cells

@@ -3,12 +3,16 @@ import { mayBeCopied } from "../../../common/allowed-url.ts";
 import { isSymbolFont, mapSymbolText, signOf } from "../../../common/fonts/symbol-font.ts";
 import { vietnameseText } from "../../../common/fonts/vietnamese-fonts.ts";
 import { isTinted } from "../../../common/hex-color.ts";
+import { type Item, labelHtml, withLists } from "../../../common/lists/html.ts";
+import type { Numerals } from "../../../common/lists/labels.ts";
 import { type TaggedLook, tagged } from "../../../common/look-tags.ts";
 import { toldPieces } from "../../../common/told/pieces.ts";
 import { xmlElement } from "../../../common/xml/patch.ts";
 import { escapeXmlText } from "../../../common/xml/tags.ts";
 import type { Paragraph, TextRun } from "../../model/index.ts";
+import { lookup } from "../../reader/values.ts";
 import { paragraphNumbers } from "../../render/text/numbering.ts";
+import { bulletOf } from "../../told/bullet.ts";
 
 /** Names the slide at a place of the deck, for the page in which such a link is pasted. */
 export type SlideName = (place: number) => string;
@@ -51,41 +55,35 @@ const heightOf = (baseline: number): TaggedLook["height"] =>
 export const runsHtml = (runs: readonly TextRun[], slideName?: SlideName): string =>
   runs.map(run => runHtml(run, slideName)).join("");
 
-const letterOf: Readonly<Record<string, string>> = {
-  alphaUc: "A",
-  alphaLc: "a",
-  romanUc: "I",
-  romanLc: "i",
+const numeralsOf: Readonly<Record<string, Numerals>> = {
+  alphaUc: "upperLetter",
+  alphaLc: "lowerLetter",
+  romanUc: "upperRoman",
+  romanLc: "lowerRoman",
 };
+
+function itemOf(paragraph: Paragraph, number: string | undefined): Item | undefined {
+  const { bullet, level = 0 } = paragraph;
+  const letters = /^(?:alpha|roman)[UL]c/.exec(bullet?.numType ?? "")?.[0];
+  if (number) return { level, label: number, numerals: lookup(numeralsOf, letters) ?? "digits" };
+  const label = bulletOf(paragraph);
+  return label ? { level, label } : undefined;
+}
 
 /** Paragraphs with the lists that they are in. */
 export function paragraphsHtml(paragraphs: readonly Paragraph[], slideName?: SlideName): string {
-  const open: string[] = [];
-  let html = "";
-  const endTo = (depth: number) => {
-    while (open.length > depth) html += `</${open.pop()}>`;
-  };
-  for (const { runs, bullet, level = 0, align } of paragraphs) {
-    const text = runsHtml(runs, slideName);
-    const style = align && align !== "left" ? { style: `text-align:${align}` } : {};
-    const kind = bullet?.type === "number" ? "ol" : bullet?.type === "char" ? "ul" : undefined;
-    if (!kind || !text) {
-      endTo(0);
-      html += xmlElement("p", style, text || "<br>");
-      continue;
-    }
-    endTo(level + 1);
-    if (open[level] && open[level] !== kind) endTo(level);
-    while (open.length <= level) {
-      const letters = /^(?:alpha|roman)[UL]c/.exec(bullet?.numType ?? "")?.[0] ?? "";
-      const start = bullet?.startAt;
-      html += xmlElement(kind, { type: letterOf[letters], start }).replace("/>", ">");
-      open.push(kind);
-    }
-    html += xmlElement("li", style, text);
-  }
-  endTo(0);
-  return html;
+  const numbers = paragraphNumbers(paragraphs);
+  return withLists(
+    paragraphs.map((paragraph, i) => {
+      const { runs, align } = paragraph;
+      const text = runsHtml(runs, slideName);
+      const item = text ? itemOf(paragraph, numbers[i]) : undefined;
+      const label = item ? labelHtml(item) : "";
+      const style = align && align !== "left" ? { style: `text-align:${align}` } : {};
+      const isWhole = item && !label && !style.style;
+      return { item, html: isWhole ? text : xmlElement("p", style, label + text || "<br>") };
+    }),
+  );
 }
 
 /** A line for each paragraph, with its number, and with raised figures as such. */

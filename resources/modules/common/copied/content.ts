@@ -2,6 +2,7 @@
  * What was copied, whichever program it comes from: its words with the looks that mean something, its lists, tables,
  * equations and pictures. Each page writes of this what its document can hold, and the nearest to the rest.
  */
+import type { Numerals } from "../../../../main/common/lists/labels.ts";
 import type { Picture } from "../office-picture.ts";
 
 /** What sets words apart. The colour that all text has somewhere is none of theirs. */
@@ -62,7 +63,9 @@ export interface List {
   readonly level: number;
   readonly start: number;
   /** What its items count with; absent for 1, 2, 3. */
-  readonly letters?: "upperLetter" | "lowerLetter" | "upperRoman" | "lowerRoman" | undefined;
+  readonly letters?: Exclude<Numerals, "digits"> | undefined;
+  /** A sign, or what stands around the number, which is its "%"; absent for `usualBullet`, or a point behind it. */
+  readonly sign?: string | undefined;
   /** The list around it whose signs and counting it shares. */
   readonly outer?: List | undefined;
 }

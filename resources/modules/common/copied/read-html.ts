@@ -3,9 +3,13 @@ import { mayBeCopied } from "../../../../main/common/allowed-url.ts";
 import { bytesOf } from "../../../../main/common/base64.ts";
 import { LatexError, latexToOmml } from "../../../../main/common/equations/read-latex.ts";
 import { mathmlToOmml } from "../../../../main/common/equations/read-mathml.ts";
+import { BULLETS, TOLD } from "../../../../main/common/lists/html.ts";
+import { usualBullet } from "../../../../main/common/lists/labels.ts";
+import { clamp, lookup } from "../../../../main/common/values.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { type Picture, pictureOfFile } from "../office-picture.ts";
 import type { Block, Cell, CellPlace, List, Paragraph, Piece, Table } from "./content.ts";
+import { takeLabels } from "./labelled-items.ts";
 import { writeLetters } from "./letters.ts";
 import { fillOf, lookFrom, type Said, saidIn, spreadStyles } from "./looks.ts";
 import { cleanEquation, takeEquations } from "./office-equations.ts";
@@ -24,6 +28,8 @@ const BLOCKS =
   /^(?:P|DIV|H[1-6]|LI|UL|OL|BLOCKQUOTE|PRE|SECTION|ARTICLE|HEADER|FOOTER|MAIN|FIGURE|DT|DD|HR|TR|TD|TH|CAPTION)$/;
 const UNSEEN = /^(?:SCRIPT|STYLE|TEMPLATE|HEAD|TITLE|svg)$/;
 const WIDEST_SPAN = 100;
+/** A forged page could ask for a number of a million letters. */
+const HIGHEST_START = 10_000;
 /** In points. */
 const QUOTE = 28.35;
 const ANSWERS = 36;
@@ -83,6 +89,7 @@ function contentsOf(
   const { body } = page;
   spreadStyles(page);
   writeLetters(body);
+  const labelled = takeLabels(page);
   partLists(body);
 
   function blocksIn(parent: Element, around: Inherited): Block[] {
@@ -112,7 +119,7 @@ function contentsOf(
       if (!(node instanceof HTMLElement) || UNSEEN.test(node.tagName)) return;
       // Web pages show an equation by other means beside the one that they mean.
       if (node.ariaHidden === "true" && node.parentElement?.querySelector("math")) return;
-      const inside = inheritedIn(node, at);
+      const inside = inheritedIn(node, at, labelled.get(node));
       const isBlock = BLOCKS.test(node.tagName) || node instanceof HTMLTableElement;
       if (isBlock) endLine(at);
       const leaf = leafOf(node, inside.said);
@@ -265,14 +272,22 @@ function partLists(body: Element): void {
 
 function listIn(element: HTMLElement, around: List | null | undefined): List {
   const isOrdered = element.tagName === "OL";
-  const start = Number(element.getAttribute("start")) || 1;
-  const letters = isOrdered ? countings[markerOf(element)] : undefined;
-  const isAlike = around?.isOrdered === isOrdered && start === 1 && !letters;
+  const start = clamp(Number(element.getAttribute("start")) || 1, 1, HIGHEST_START);
+  const marker = markerOf(element);
+  const letters = isOrdered ? countings[marker] : undefined;
   const level = Math.min(8, (around?.level ?? -1) + 1);
-  return { isOrdered, level, start, letters, outer: isAlike ? around : undefined };
+  const bullet = element.getAttribute(TOLD) ?? lookup(BULLETS, marker);
+  const sign = isOrdered || bullet === usualBullet(level) ? undefined : bullet;
+  const isAlike = around?.isOrdered === isOrdered && start === 1 && !letters && !sign;
+  return { isOrdered, level, start, letters, sign, outer: isAlike ? around : undefined };
 }
 
-function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
+/** `own`: the list of an element whose label was text. */
+function inheritedIn(
+  element: HTMLElement,
+  around: Inherited,
+  own?: List | null | undefined,
+): Inherited {
   const { tagName, style } = element;
   let { heading, list, indent, item } = around;
   if (/^H[1-6]$/.test(tagName)) heading = Number(tagName.charAt(1));
@@ -282,10 +297,11 @@ function inheritedIn(element: HTMLElement, around: Inherited): Inherited {
     list = null;
     item = undefined;
   } else if (isList) list = listIn(element, list);
-  if (tagName === "LI" && list) {
+  if (own !== undefined) list = own;
+  if ((tagName === "LI" || own) && list) {
     item = { hasBegun: false };
     indent = undefined;
-  }
+  } else if (own === null) item = undefined;
   if (tagName === "BLOCKQUOTE") indent = QUOTE;
   const align = /^(?:left|center|right|justify)$/.exec(
     style.textAlign || (element.getAttribute("align") ?? ""),

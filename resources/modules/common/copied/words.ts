@@ -1,6 +1,6 @@
 /** Contents in plain text, for the fields and cells that hold nothing else. */
 import { linearEquation, withLinearEquations } from "../../../../main/common/equations/linear.ts";
-import { romanNumeral } from "../../../../main/common/roman-numeral.ts";
+import { labelOf, usualBullet } from "../../../../main/common/lists/labels.ts";
 import { toldPieces } from "../../../../main/common/told/pieces.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { type Block, begins, type List, type Paragraph, type Piece } from "./content.ts";
@@ -41,17 +41,6 @@ export function textOf(piece: Piece): string {
 export const lineOf = ({ pieces }: Paragraph): string =>
   toldPieces(pieces.map(piece => ({ text: textOf(piece), height: piece.look.height })));
 
-const letter = (number: number) =>
-  String.fromCharCode(65 + ((number - 1) % 26)).repeat(Math.ceil(number / 26));
-
-const countings = {
-  digits: String,
-  upperLetter: letter,
-  lowerLetter: (number: number) => letter(number).toLowerCase(),
-  upperRoman: romanNumeral,
-  lowerRoman: (number: number) => romanNumeral(number).toLowerCase(),
-} as const;
-
 /** An item of a list: its number, and how its program shows that. */
 export interface Item {
   readonly number: number;
@@ -66,8 +55,9 @@ export function itemsIn(blocks: readonly Block[]): Map<Paragraph, Item> {
     const { list } = block;
     const number = counts.get(list) ?? list.start;
     counts.set(list, number + 1);
-    const shown = countings[list.letters ?? "digits"](number);
-    items.set(block, { number, label: list.isOrdered ? `${shown}.` : "•" });
+    const { isOrdered, letters, sign, level } = list;
+    const label = isOrdered ? labelOf(number, letters, sign) : (sign ?? usualBullet(level));
+    items.set(block, { number, label });
   }
   return items;
 }

@@ -35,6 +35,7 @@ import type { Objects } from "../showing/objects.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { cellAround, selectedRanges } from "./cells.ts";
+import { writeLists } from "./copied-lists.ts";
 import { writeNotes } from "./copied-notes.ts";
 import { deleteSelected } from "./deleting.ts";
 import { pictureEntry, pictureUrl } from "./file-pictures.ts";
@@ -43,7 +44,7 @@ import { blocksOfHtml } from "./html.ts";
 import { insertInline, pictureNode, roomAt, roomInText, tableNode } from "./insert.ts";
 import { land } from "./landing.ts";
 import { packed, type Unpacked, unpacked } from "./parcel.ts";
-import { type Labels, labelsIn, plainTextOf } from "./plain-text.ts";
+import { labelsIn, plainTextOf } from "./plain-text.ts";
 import { withNewNumbers, withSharedNumbers } from "./shared-numbers.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
 import { takeRows } from "./whole-rows.ts";
@@ -90,7 +91,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     holder.dataset.copy = token;
     elements.serializeFragment(slice.content, {}, holder);
     const labels = labelsIn(selection, looks);
-    writeLabels(holder, slice, labels);
+    writeLists(holder, slice, labels, looks);
     writeNotes(holder, view, source, elements);
     const text = plainTextOf(slice.content, labels, looks, pPr);
     const pack = () => holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
@@ -418,19 +419,6 @@ function sizeColumns(table: HTMLTableElement): void {
     if (share > 0) column.width = `${Math.round(Number.parseFloat(width) * share)}`;
   }
   table.width = `${Math.round(Number.parseFloat(width))}`;
-}
-
-/** Nor the numbers of its lists. */
-function writeLabels(holder: Element, slice: Slice, labels: Labels): void {
-  const shown: Node[] = [];
-  slice.content.descendants(node => {
-    if (node.isTextblock || node.type === nodes.kept) shown.push(node);
-    return !node.isTextblock;
-  });
-  for (const [index, element] of holder.querySelectorAll(".p").entries()) {
-    const label = labels.get(shown[index]?.attrs ?? {});
-    if (label) element.prepend(`${label} `);
-  }
 }
 
 /** Fills in the pictures of the text. Whoever pastes one that is missing is told of it. */

@@ -104,12 +104,12 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
 
   function numberingOf(list: List): { numId: string; xml?: ListXml } {
     if (list.outer) return numberingOf(list.outer);
-    const { level, start, letters: format } = list;
+    const { level, start, letters: format, sign } = list;
     const numId = newListId(list.isOrdered ? "ordered" : "bullet");
-    const isOwn = start > 1 || format !== undefined;
+    const isOwn = start > 1 || format !== undefined || sign !== undefined;
     const made = lists.get(list) ?? {
       numId,
-      ...(isOwn && { xml: listXml(numId, { level, start, format }) }),
+      ...(isOwn && { xml: listXml(numId, { level, start, format, sign }) }),
     };
     lists.set(list, made);
     return made;

@@ -3,7 +3,7 @@
  * here and for every other editor; a save adds the definitions that the file lacks.
  */
 import type { ListKind, NumberingDef } from "../../../../main/docx/index.ts";
-import { abstractListXml, type Counting } from "../../../../main/docx/new/parts.ts";
+import { abstractListXml, type LevelLabels } from "../../../../main/docx/new/parts.ts";
 import { readNumbering } from "../../../../main/docx/numbering/definitions.ts";
 import { newId } from "./schema.ts";
 
@@ -20,17 +20,13 @@ export interface ListXml {
   readonly num: string;
 }
 
-/** `own` tells of one of its levels where it begins, when not with 1, and how it counts, when not with digits. */
-export function listXml(
-  numId: string,
-  own?: { level: number; start: number; format?: Counting["format"] | undefined },
-): ListXml {
+/** `own` tells of one of its levels what it has before its items, and where it begins. */
+export function listXml(numId: string, own?: LevelLabels & { readonly start: number }): ListXml {
   const begins = own
     ? `<w:lvlOverride w:ilvl="${own.level}"><w:startOverride w:val="${own.start}"/></w:lvlOverride>`
     : "";
-  const counting = own?.format && { level: own.level, format: own.format };
   return {
-    abstract: abstractListXml(Number(numId), newListKind(numId), counting),
+    abstract: abstractListXml(Number(numId), newListKind(numId), own),
     num: `<w:num w:numId="${numId}"><w:abstractNumId w:val="${numId}"/>${begins}</w:num>`,
   };
 }

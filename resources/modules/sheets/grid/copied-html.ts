@@ -59,7 +59,7 @@ export function copiedHtml(book: Book, copied: CopiedCells): string {
     const exact = exactly(valueFrom1900(book, cell, style), style.numberFormat);
     // Spreadsheets flow it over its neighbours themselves.
     const ignored = flow ? ' style="mso-ignore:colspan"' : "";
-    return `<td${span}${exact}${ignored}${isStyled ? boxLook(style) : ""}>${words}</td>`;
+    return `<td${span}${exact}${ignored}${isStyled ? boxLook(cell, style) : ""}>${words}</td>`;
   };
   const rows = cells.map(
     (_, row) => `<tr>${widths.map((_, column) => cellAt(row, column)).join("")}</tr>`,
@@ -101,10 +101,12 @@ function valueFrom1900({ file }: Book, { value }: Cell, { numberFormat = "" }: S
 }
 
 // As plain HTML has it: LibreOffice reads no styles of cells.
-function boxLook({ horizontalAlignment = "", fillColor }: Style): string {
-  const align = /^(?:left|center|right)$/.test(horizontalAlignment)
-    ? ` align="${horizontalAlignment}"`
-    : "";
+function boxLook({ value }: Cell, { horizontalAlignment, numberFormat, fillColor }: Style): string {
+  const isOwn = horizontalAlignment && horizontalAlignment !== "general";
+  const isNumber = typeof value === "number" && numberFormat !== "@";
+  // Spreadsheets put their numbers to the right, and other programs do not know what is one.
+  const side = isOwn ? horizontalAlignment : isNumber ? "right" : "";
+  const align = /^(?:left|center|right)$/.test(side) ? ` align="${side}"` : "";
   return fillColor ? `${align} bgcolor="${escapeXmlAttribute(fillColor)}"` : align;
 }
 

@@ -1,6 +1,8 @@
 /** What was copied, as text of a slide: in the font and size of the text around it, with the looks that mean something. */
 import type { Slice } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
+import { type Numerals, usualBullet } from "../../../../main/common/lists/labels.ts";
+import { lookup } from "../../../../main/common/values.ts";
 import type {
   BulletSpec,
   Paragraph as SlideParagraph,
@@ -38,18 +40,29 @@ interface Line {
   readonly item?: Item | undefined;
 }
 
-const tab: Piece = { kind: "text", text: "\t", look: {} };
+const plainText = (text: string): Piece => ({ kind: "text", text, look: {} });
+
+/** The words of an item behind its label, where no list says that. */
+const labelled = ({ label }: Item, pieces: readonly Piece[]) => [plainText(`${label} `), ...pieces];
 
 function linesOf(blocks: readonly Block[]): Line[] {
   const items = itemsIn(blocks);
   return blocks.flatMap((block): Line[] => {
-    if (block.kind === "paragraph")
-      return [{ pieces: block.pieces, source: block, item: items.get(block) }];
+    if (block.kind === "paragraph") {
+      const { pieces, list } = block;
+      const item = items.get(block);
+      return !item || !list || bulletOf(list)
+        ? [{ pieces, source: block, item }]
+        : [{ pieces: labelled(item, pieces), source: { ...block, list: null } }];
+    }
     return block.rows.map((places, row) => ({
       pieces: places.flatMap((place, column) => {
         const own = begins(place, row, column) ? linesOf(place?.cell.blocks ?? []) : [];
-        const cell = own.flatMap(({ pieces }) => pieces);
-        return column > 0 ? [tab, ...cell] : cell;
+        const cell = own.flatMap(({ pieces, item }, i) => [
+          ...(i > 0 ? [plainText(" ")] : []),
+          ...(item ? labelled(item, pieces) : pieces),
+        ]);
+        return column > 0 ? [plainText("\t"), ...cell] : cell;
       }),
     }));
   });
@@ -93,12 +106,21 @@ const plain: Readonly<Record<ReturnType<typeof looksApart>[number], Look>> = {
   highlight: { highlight: undefined },
 };
 
-const schemes = {
-  upperLetter: "alphaUcPeriod",
-  lowerLetter: "alphaLcPeriod",
-  upperRoman: "romanUcPeriod",
-  lowerRoman: "romanLcPeriod",
-} as const;
+const schemes: Readonly<Record<Numerals, string>> = {
+  digits: "arabic",
+  upperLetter: "alphaUc",
+  lowerLetter: "alphaLc",
+  upperRoman: "romanUc",
+  lowerRoman: "romanLc",
+};
+const endings = { "%.": "Period", "%)": "ParenR", "(%)": "ParenBoth" } as const;
+
+/** What a slide has before the items of a list; nothing for numbers that it cannot write. */
+function bulletOf({ isOrdered, letters, sign, level }: List): BulletSpec | undefined {
+  if (!isOrdered) return { type: "char", char: sign ?? usualBullet(level) };
+  const ending = lookup(endings, sign ?? "%.");
+  return ending && { type: "number", numType: schemes[letters ?? "digits"] + ending };
+}
 
 /** The formats of the items among the lines of a text, asked from line to line: its slide counts them by itself. */
 function itemFormats(size?: number): (line: Line) => Format | undefined {
@@ -110,32 +132,38 @@ function itemFormats(size?: number): (line: Line) => Format | undefined {
       open.length = 0;
       return undefined;
     }
-    const { level, isOrdered, letters } = list;
+    const { level, isOrdered } = list;
     open.length = level + 1;
     const before = open[level];
     const { startAt } = before?.list === list ? before : { startAt: item.number };
     open[level] = { list, startAt };
-    const numType = letters ? schemes[letters] : "arabicPeriod";
+    const bullet = bulletOf(list);
     return {
       ...hangingAt(level, -numberHang(size)),
-      bullet: isOrdered
-        ? { type: "number", numType, ...(startAt > 1 && { startAt }) }
-        : { type: "char", char: "•" },
+      ...(bullet && { bullet: { ...bullet, ...(isOrdered && startAt > 1 && { startAt }) } }),
     };
   };
 }
 
 const numeralsOf = ({ numType = "" }: BulletSpec) => /^(?:alpha|roman)../.exec(numType)?.[0];
 
+/** Has its number or sign as text, and must not get a second one. */
+const isLabelled = ({ source }: Line) => source?.list === null;
+const UNLISTED: Format = { bullet: { type: "none" } };
+
 /** How an item stands in a text; nothing where it takes the number or sign that the list there has for it. */
-function itemWithin({ bullet: around, level: from = 0 }: Format, item: Format): Format | undefined {
+function itemWithin(here: Format, item: Format): Format | undefined {
+  const { bullet: around, level: from = 0, indent: hang = 0 } = here;
   const { bullet, level = 0, indent = 0 } = item;
   if (!bullet || !around || around.type === "none") return item;
   const isAlike =
-    bullet.type === "char" ||
-    (around.type === "number" && numeralsOf(bullet) === numeralsOf(around));
+    bullet.type === "number"
+      ? around.type === "number" && numeralsOf(bullet) === numeralsOf(around)
+      : bullet.char === "•" || bullet.char === around.char;
   if (isAlike && level === 0) return undefined;
-  return { ...item, ...hangingAt(Math.min(from + level, DEEPEST_LEVEL), indent) };
+  // The sizes of numbers differ, but signs stand as far from their words as those there.
+  const own = bullet.type === "char" && hang < 0 ? hang : indent;
+  return { ...item, ...hangingAt(Math.min(from + level, DEEPEST_LEVEL), own) };
 }
 
 /** The last copy of a text here: as it is read when it is pasted, where it was, and with all of its looks. */
@@ -182,7 +210,7 @@ export function withContents(state: EditorState, blocks: readonly Block[]): Tran
     const isNew = i > 0 || $from.parent.content.size === 0;
     const here = attrsOf($from.parent).format;
     const format = formatOf(line);
-    const own = format && itemWithin(here, format);
+    const own = format ? itemWithin(here, format) : isLabelled(line) ? UNLISTED : undefined;
     if (own && isNew) tr.setNodeAttribute($from.before(), "format", { ...here, ...own });
     const label = item && own && !isNew ? piecesOf(`${item.label} `, run) : [];
     const nodes = pieces.flatMap(piece =>
@@ -208,18 +236,22 @@ export function slideParagraphs(blocks: readonly Block[], around: Look = {}): Sl
 }
 
 /** The same as edits of a text, which keep all of its look that they do not name. */
-export const editsOfContents = (blocks: readonly Block[]): EditParagraph[] =>
-  linesOf(blocks).map(({ item, pieces }) => {
-    const label = item ? [{ text: `${item.label} `, link: null }] : [];
-    const runs = pieces.map(piece => {
+export function editsOfContents(blocks: readonly Block[]): EditParagraph[] {
+  const formatOf = itemFormats();
+  return linesOf(blocks).map(line => {
+    const runs = line.pieces.map(piece => {
       const shown = lookOf(piece, {});
       const { bold, italic, underline, strike, baseline = 0, color, highlight, hyperlink } = shown;
       const look = { bold, italic, underline, strike, baseline, color, highlight };
       return { ...look, text: textOf(piece), link: linkOf(hyperlink) };
     });
-    const written = [...label, ...runs];
-    return { runs: written.length > 0 ? written : [{ text: "", link: null }] };
+    const { bullet, level, indent = 0 } = formatOf(line) ?? {};
+    return {
+      runs: runs.length > 0 ? runs : [{ text: "", link: null }],
+      ...(bullet && { bullet: bullet.type, bulletSpec: bullet, bulletHangEmu: -indent, level }),
+    };
   });
+}
 
 /** The selected text in the forms that pages and other programs read. A part of a line is no paragraph. */
 export function copiedFrom({ doc, selection }: EditorState): Readonly<Record<string, string>> {

@@ -1,0 +1,97 @@
+/** Items of lists whose labels stand as text before their words: so Word copies all, and our pages those that HTML lacks. */
+import { BULLETS, TOLD } from "../../../../main/common/lists/html.ts";
+import {
+  isNumerals,
+  type Numerals,
+  readLabel,
+  usualBullet,
+} from "../../../../main/common/lists/labels.ts";
+import { lookup } from "../../../../main/common/values.ts";
+import type { List } from "./content.ts";
+
+interface Membership {
+  /** Of the list in its document, where that is told. */
+  readonly name?: string;
+  readonly level: number;
+  /** With which it is counted; absent for a sign. */
+  readonly numerals?: Numerals | undefined;
+}
+
+const DEEPEST = 8;
+
+/**
+ * Takes the labels away from such items, and tells their lists. One that no list can count stays before its words: for
+ * that paragraph there is null.
+ */
+export function takeLabels(page: Document): Map<Element, List | null> {
+  const items = new Map<Element, List | null>();
+  const lists = new Map<string, { readonly list: List; readonly last: number }>();
+  const styles = [...page.querySelectorAll("style")].map(({ textContent }) => textContent).join();
+  for (const element of page.querySelectorAll<HTMLElement>(
+    `span:is([${TOLD}], [data-style*=mso-list])`,
+  )) {
+    const item = element.closest<HTMLElement>("p, div, li, td, h1, h2, h3, h4, h5, h6");
+    const label = element.textContent.trim();
+    if (!item || item === element || item.tagName === "TD" || !label) continue;
+    const membership = element.hasAttribute(TOLD)
+      ? ownMembership(element)
+      : wordMembership(element, item, label, styles);
+    if (!membership) continue;
+    const { name, level, numerals } = membership;
+    const read = numerals
+      ? readLabel(label, numerals)
+      : { number: 0, sign: label === "o" ? BULLETS.circle : label };
+    // Papers count their headings by other means than lists.
+    if (!read || /^H\d$/.test(item.tagName)) {
+      element.textContent = `${label} `;
+      items.set(item, null);
+      continue;
+    }
+    const { number, sign } = read;
+    const key = [name, level, numerals, sign].join("\n");
+    const before = lists.get(key);
+    const list: List =
+      before && (!numerals || before.last === number - 1)
+        ? before.list
+        : {
+            isOrdered: numerals !== undefined,
+            level: Math.min(level, DEEPEST),
+            start: number || 1,
+            letters: numerals === "digits" ? undefined : numerals,
+            sign: sign === "%." || sign === usualBullet(level) ? undefined : sign,
+          };
+    lists.set(key, { list, last: number });
+    items.set(item, list);
+    element.remove();
+  }
+  return items;
+}
+
+function ownMembership(element: Element): Membership {
+  const [level, numerals = ""] = (element.getAttribute(TOLD) ?? "").split(" ");
+  return { level: Number(level) || 0, numerals: isNumerals(numerals) ? numerals : undefined };
+}
+
+const wordNumerals: Readonly<Record<string, Numerals>> = {
+  ...{ "alpha-upper": "upperLetter", "alpha-lower": "lowerLetter" },
+  ...{ "roman-upper": "upperRoman", "roman-lower": "lowerRoman" },
+};
+
+/** The paragraph names its list, of which the style sheet tells how it counts. */
+function wordMembership(
+  { dataset }: HTMLElement,
+  item: HTMLElement,
+  label: string,
+  styles: string,
+): Membership | undefined {
+  const [, list, level, name] =
+    /mso-list:\s*(l\d+)\s+level(\d)\s+(lfo\d+)/.exec(item.dataset.style ?? "") ?? [];
+  if (!/mso-list:\s*Ignore/i.test(dataset.style ?? "") || !name) return undefined;
+  const [, counting = ""] =
+    new RegExp(
+      `@list ${list}:level${level}\\s*\\{[^}]*?mso-level-number-format:\\s*([\\w-]+)`,
+    ).exec(styles) ?? [];
+  const isSign = /^(?:o|[^\p{L}\d]+)$/u.test(label);
+  const numerals = lookup(wordNumerals, counting) ?? (isSign ? undefined : "digits");
+  return { name, level: Number(level) - 1, numerals };
+}
