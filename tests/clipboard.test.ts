@@ -92,6 +92,7 @@ const answers = `<p class=MsoNormal>6,02.10<sup>23</sup>; H<sub>2</sub>O <span s
 const table =
   "<table><tr><td colspan=2><b>Điểm</b></td><td><b>Tổng</b></td></tr><tr><td></td><td>8</td><td>m<sup>2</sup></td></tr></table>";
 const links = `<p><a href="https://a.vn/x">trang</a></p><p><a href="bai%202.docx">tệp</a></p>`;
+const list = "<ol><li>Một<ol type=a><li>hai</ol><li>Ba</ol>";
 const equation =
   "<p>Tính 2<!--[if gte msEquation 12]><m:oMath><m:f><m:num><m:r>1</m:r></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath><![endif]-->.</p>";
 
@@ -139,6 +140,13 @@ const rows: Row[] = [
     // A sheet is copied as far as it was ever used: other columns may stand between.
     sheets: ["Một", "Hai"],
     question: ["Một\n\nHai"],
+  }],
+  ["a list within a list", ["another program", "docs", "slides"], list, "1. Một\na. hai\n2. Ba", {
+    docs: ["1. Một\na. hai\n2. Ba", '<ol type="a">'],
+    slides: ["1. Một\\n  a. hai\\n2. Ba"],
+    markdown: ["1. Một\n\n    a. hai\n\n2. Ba"],
+    sheets: ["1. Một", "a. hai", "2. Ba"],
+    question: ["1. Một\na. hai\n2. Ba"],
   }],
   ["a mixed number with an equation", ["another program", "docs", "slides"], equation, "Tính 212.", {
     docs: ["Tính 2 1/2.", "> 1/2</span>"],

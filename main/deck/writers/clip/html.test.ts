@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { latexToOmml } from "../../../common/equations/read-latex.ts";
 import type { TextRun } from "../../model/index.ts";
-import { deckOf, firstSlide, run, shape } from "../../testing/edited-deck.ts";
+import { deckOf, firstSlide, run, shape, table } from "../../testing/edited-deck.ts";
 import { elementsForOthers } from "./elements-html.ts";
 import { runsHtml } from "./html.ts";
 
@@ -23,4 +23,15 @@ test("a mixed number on a slide reads as one in all that other programs are give
   const slide = firstSlide(opened);
   const { html, text } = elementsForOthers(slide, slide.elements, opened.archive);
   expect([text, html.replace(/<[^>]*>/g, "")]).toEqual(["Dài 2 1/3 m", "Dài 2 1/3 m"]);
+});
+
+test.each([
+  ["letters that it does not name", "", 110],
+  ["large letters", '<a:rPr sz="2200"/>', 90],
+])("a table with %s is as wide as with those of a paper", (_, properties, width) => {
+  const xml = table(2, ["a"]).replace('w="100"', 'w="1714500"');
+  const opened = deckOf(xml.replace("<a:r>", `<a:r>${properties}`));
+  const slide = firstSlide(opened);
+  const { html } = elementsForOthers(slide, slide.elements, opened.archive);
+  expect(html).toContain(`<col width="${width}"/>`);
 });

@@ -16,6 +16,13 @@ const room = { width: 9000, height: 9000 };
 const office = (omml: string) =>
   `<!--[if gte msEquation 12]>${omml}<![endif]--><![if !msEquation]><img src="x.png"><![endif]>`;
 
+const styles =
+  "@list l0:level2 {mso-level-number-format:alpha-lower;} @list l1:level1 {mso-level-number-format:bullet;}";
+/** As Word copies an item. */
+const item = (list: string, label: string, text: string, font = "", tag = "p") =>
+  `<${tag} style='text-indent:-.25in;mso-list:${list} lfo1'><![if !supportLists]><span style='font-family:${font}'><span style='mso-list:Ignore'>${label}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;&nbsp; </span></span></span><![endif]>${text}</${tag}>`;
+const word = (...body: string[]) => `<style><!-- ${styles} --></style>${body.join("")}`;
+
 // biome-ignore format: a table
 test.each<[what: string, html: string, text: string]>([
   ["letters of answers", "<ol type=A><li>một<li>hai</ol>", "A. một\nB. hai"],
@@ -24,6 +31,9 @@ test.each<[what: string, html: string, text: string]>([
   ["answers within questions", "<ol start=3><li>Câu<ol type=A><li>một</ol><li>Câu</ol>", "3. Câu\nA. một\n4. Câu"],
   ["an item of two paragraphs", "<ol type=A><li><p>một</p><p>thêm</p><li>hai<ul><li>x</ul>nữa</ol>", "A. một\nthêm\nB. hai\n◦ x\nnữa"],
   ["answers with letters of their own", '<ol><li>Câu<ul style="list-style:none"><li>A. một<li>B. hai</ul><li>Câu</ol>', "1. Câu\nA. một\nB. hai\n2. Câu"],
+  ["Word's lists", word(item("l0 level1", "3.", "ba"), item("l0 level2", "a)", "một"), item("l0 level2", "b)", "hai"), "<p>xen</p>", item("l0 level1", "4.", "bốn")), "3. ba\na) một\nb) hai\nxen\n4. bốn"],
+  ["signs of Word's lists", word(item("l1 level1", "·", "một", "Symbol"), item("l1 level1", "-", "hai"), item("l2 level1", "Câu 1.", "ba")), "• một\n- hai\nCâu 1. ba"],
+  ["what Word counts elsewhere", word(item("l0 level1", "I.", "Mục", "", "h1"), item("l0 level1", "1.1", "ý"), "<p>- gõ</p>"), "I. Mục\n1.1 ý\n- gõ"],
   ["signs of a font of signs", "<p>x <span style='font-family:Symbol'>³</span> 5</p>", "x ≥ 5"],
   ["signs of a font that an attribute names", '<p>x <font face="Symbol, serif">\uf0b3</font> 5</p>', "x ≥ 5"],
   ["an arrow", "<p>a <span style='font-family:Wingdings'>à</span> b</p>", "a → b"],

@@ -23,14 +23,17 @@ import { pictureIdsIn } from "./parcel.ts";
 /** What the page shows before the items of lists, by their attributes: pieces of a paragraph have the same. */
 export type Labels = ReadonlyMap<Node["attrs"], string>;
 
-/** Those of the selected paragraphs, but not of one that is selected from its middle. */
+/** Those of the selected paragraphs, but not of one that is selected from its middle, or of whose words none are. */
 export function labelsIn(selection: Selection, looks: Looks): Labels {
   const { $from } = selection;
   const { doc } = $from;
+  const ranges = selectedRanges(selection);
+  const { parent: last, parentOffset: end } = doc.resolve(ranges.at(-1)?.to ?? 0);
   const labels = new Map<Node["attrs"], string>();
   for (const { from, attrs } of additionsTo(doc, looks))
     if (attrs["data-label"]) labels.set(doc.nodeAt(from)?.attrs ?? {}, attrs["data-label"]);
-  if ((selectedRanges(selection)[0]?.from ?? 0) > $from.start()) labels.delete($from.parent.attrs);
+  if ((ranges[0]?.from ?? 0) > $from.start()) labels.delete($from.parent.attrs);
+  if (last.isTextblock && last.content.size > 0 && end === 0) labels.delete(last.attrs);
   return labels;
 }
 

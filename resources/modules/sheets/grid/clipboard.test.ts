@@ -556,6 +556,19 @@ test("other programs are given what sets the words of a cell apart, and where th
   ]);
 });
 
+test("numbers stand to the right in other programs, too", async () => {
+  const session = new Session(await marks());
+  session.selectRange(range("A2:B2"));
+  const clipboard = clipboardHere();
+  copyTo(clipboard, session, false);
+  const [table] = readWords(clipboard.getData("text/html")).blocks;
+  const cells = table?.kind === "table" ? table.rows.flat() : [];
+  const sides = cells.map(place =>
+    place?.cell.blocks.map(block => "align" in block && block.align),
+  );
+  expect(sides).toEqual([[undefined], ["right"]]);
+});
+
 // biome-ignore format: a table
 test.each<[what: string, html: string, cells: Record<string, unknown>]>([
   ["marked answers", `<p>A. 5 m</p><p>B. <b style="color:red">10 m</b></p><p>C. <span style="background:yellow">15 m</span></p>`, {

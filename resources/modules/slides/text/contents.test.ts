@@ -12,6 +12,9 @@ vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi"
 
 const answers = `<p>Chọn</p><ol type="A"><li>một<li>hai</ol>`;
 const steps = `<ol><li>Câu<ol type="a"><li>x<li>y</ol><li>Câu</ol>`;
+const labelled = (label: string, tag = "p") =>
+  `<${tag}><span data-item="0 digits">${label} </span>`;
+const counted = `${labelled("1)")}một${labelled("2)")}hai${labelled("Câu 1.")}ba${labelled("I.", "h1")}bốn</h1>`;
 const dots = "<ul><li>cha<ul><li>con</ul><li>mẹ</ul>";
 
 // biome-ignore format: a table
@@ -23,6 +26,7 @@ test.each<[html: string, below: "none" | "char" | "number", lines: string]>([
   [steps, "number", "2. Câu|  a. x|  b. y|3. Câu"],
   [dots, "char", "• cha|  • con|• mẹ"],
   [`<ol start="3"><li>ba<li>bốn</ol>`, "none", "3. ba|4. bốn"],
+  [counted, "char", "1) một|2) hai|Câu 1. ba|I. bốn"],
 ])("%s below an item of kind %s", (html, type, lines) => {
   const present = [{ bullet: { type }, runs: [{ text: "Đề" }] }];
   const { doc, origins } = documentOf([...present, { ...present[0], runs: [] }]);

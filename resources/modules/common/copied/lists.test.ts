@@ -1,0 +1,48 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from "vitest";
+import { type Item, labelHtml, withLists } from "../../../../main/common/lists/html.ts";
+import { readWords } from "./read-html.ts";
+import { itemsIn, lineOf } from "./words.ts";
+
+vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
+
+const digits = (level: number, label: string): Item => ({ level, label, numerals: "digits" });
+const letter = (level: number, label: string): Item => ({ level, label, numerals: "lowerLetter" });
+const sign = (level: number, label: string): Item => ({ level, label });
+
+// biome-ignore format: a table
+test.each<[what: string, items: (Item | undefined)[], html: string]>([
+  ["signs of HTML at three levels", [sign(0, "•"), sign(1, "◦"), sign(2, "▪"), sign(0, "•")],
+    "<ul><li>x<ul><li>x<ul><li>x</li></ul></li></ul></li><li>x</li></ul>"],
+  ["signs of another level", [sign(0, "◦"), sign(1, "•")],
+    '<ul type="circle" data-item="◦"><li>x<ul data-item="•"><li>x</li></ul></li></ul>'],
+  ["signs that HTML lacks, in lists that it has", [digits(0, "1."), letter(1, "a)"), letter(1, "b)"), sign(2, "+"), digits(0, "2.")],
+    '<ol><li>x<p><span data-item="1 lowerLetter">a) </span>x</p><p><span data-item="1 lowerLetter">b) </span>x</p><p><span data-item="2">+ </span>x</p></li><li>x</li></ol>'],
+  ["lists that HTML has, in one that it lacks", [sign(0, "–"), letter(1, "a."), letter(1, "b.")],
+    '<p><span data-item="0">– </span>x</p><ol><ol type="a"><li>x</li><li>x</li></ol></ol>'],
+  ["a list that goes on after other words", [digits(0, "5."), undefined, digits(0, "6.")],
+    '<ol start="5"><li>x</li></ol><p>x</p><ol start="6"><li>x</li></ol>'],
+  ["letters that begin anew", [letter(0, "a."), letter(0, "b."), letter(0, "a.")],
+    '<ol type="a"><li>x</li><li>x</li></ol><ol type="a"><li>x</li></ol>'],
+])("%s are written and read", (_, items, html) => {
+  const written = withLists(
+    items.map(item => {
+      const label = item && labelHtml(item);
+      return { item, html: label === "" ? "x" : `<p>${label ?? ""}x</p>` };
+    }),
+  );
+  expect(written).toBe(html);
+  const { blocks } = readWords(written);
+  const read = itemsIn(blocks);
+  const told = blocks.map(block => {
+    if (block.kind === "table") return undefined;
+    return [block.list?.level, read.get(block)?.label, lineOf(block)];
+  });
+  expect(told).toEqual(items.map(item => [item?.level, item?.label, "x"]));
+});
+
+test("a number that no list counts stays before its words, which then are in none", () => {
+  const item = digits(1, "1.1");
+  const [block] = readWords(withLists([{ item, html: `<p>${labelHtml(item)}x</p>` }])).blocks;
+  expect(block).toMatchObject({ list: null, pieces: [{ text: "1.1 " }, { text: "x" }] });
+});
