@@ -51,7 +51,7 @@ export function rowsCopied(text: string, table: CopiedTable | undefined, html = 
   );
 }
 
-const saysMore = /<(?:su[bp]|math)\b|vertical-align:\s*su|data-omml|msEquation/i;
+const saysMore = /<(?:su[bp]|math)\b|vertical-align:\s*su|data-omml|msEquation|mso-list/i;
 
 const textOf = (cell: Element | undefined) =>
   cell

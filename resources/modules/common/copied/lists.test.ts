@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
 import { type Item, labelHtml, withLists } from "../../../../main/common/lists/html.ts";
+import { wordsCopied } from "./read.ts";
 import { readWords } from "./read-html.ts";
 import { itemsIn, lineOf } from "./words.ts";
 
@@ -45,4 +46,9 @@ test("a number that no list counts stays before its words, which then are in non
   const item = digits(1, "1.1");
   const [block] = readWords(withLists([{ item, html: `<p>${labelHtml(item)}x</p>` }])).blocks;
   expect(block).toMatchObject({ list: null, pieces: [{ text: "1.1 " }, { text: "x" }] });
+});
+
+test("cells and fields get an item of Word in one piece, which has a tab behind its sign there", () => {
+  const html = `<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>-<span>&nbsp; </span></span>An</p>`;
+  expect(wordsCopied(html, "-\tAn")).toBe("- An");
 });

@@ -66,10 +66,13 @@ const isAllWords = (blocks: readonly Block[]): boolean =>
 /** Tells of HTML that the text beside it is Markdown. */
 export const FROM_NOTE = "data-markdown";
 
+/** Word writes a tab behind the sign of an item, which would part it from its words in cells. */
+const hasWordsLists = (html: string) => /mso-list:\s*Ignore/i.test(html);
+
 /** HTML in plain text: the text that its program gives beside it, unless that loses what its letters mean. */
 export function wordsCopied(html: string, text: string): string {
   const blocks = html ? readWords(html).blocks : [];
-  return isAllWords(blocks) && !html.includes(FROM_NOTE) && text
+  return isAllWords(blocks) && !html.includes(FROM_NOTE) && !hasWordsLists(html) && text
     ? text
     : linesOf(blocks).join("\n");
 }

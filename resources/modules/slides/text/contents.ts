@@ -45,16 +45,22 @@ const plainText = (text: string): Piece => ({ kind: "text", text, look: {} });
 /** The words of an item behind its label, where no list says that. */
 const labelled = ({ label }: Item, pieces: readonly Piece[]) => [plainText(`${label} `), ...pieces];
 
-function linesOf(blocks: readonly Block[]): Line[] {
+/** Contents in which the labels that a slide cannot write by itself are text. */
+export function withLabels<Content extends Block>(blocks: readonly Content[]): Content[] {
+  const items = itemsIn(blocks);
+  return blocks.map(block => {
+    const item = block.kind === "paragraph" ? items.get(block) : undefined;
+    if (block.kind === "table" || !item || !block.list || bulletOf(block.list)) return block;
+    return { ...block, list: null, pieces: labelled(item, block.pieces) };
+  });
+}
+
+function linesOf(given: readonly Block[]): Line[] {
+  const blocks = withLabels(given);
   const items = itemsIn(blocks);
   return blocks.flatMap((block): Line[] => {
-    if (block.kind === "paragraph") {
-      const { pieces, list } = block;
-      const item = items.get(block);
-      return !item || !list || bulletOf(list)
-        ? [{ pieces, source: block, item }]
-        : [{ pieces: labelled(item, pieces), source: { ...block, list: null } }];
-    }
+    if (block.kind === "paragraph")
+      return [{ pieces: block.pieces, source: block, item: items.get(block) }];
     return block.rows.map((places, row) => ({
       pieces: places.flatMap((place, column) => {
         const own = begins(place, row, column) ? linesOf(place?.cell.blocks ?? []) : [];
