@@ -15,7 +15,7 @@ export interface Item {
 
 /**
  * Tells our own pages what HTML cannot: of a label that is text, its list, by the level and the numerals of one that
- * counts; and of a list, a sign that is not the usual one there.
+ * counts; and of a list, the dots that are not the usual sign there.
  */
 export const TOLD = "data-item";
 
@@ -44,7 +44,7 @@ function listOf({ level, label, numerals, isHeading }: Item): HtmlList | undefin
   if (!type) return undefined;
   if (label === usualBullet(level)) return { tag: "ul", attributes: {} };
   // Some programs draw a much larger dot where its name stands.
-  return { tag: "ul", attributes: { type: label === "•" ? undefined : type, [TOLD]: label } };
+  return { tag: "ul", attributes: type === "disc" ? { [TOLD]: type } : { type } };
 }
 
 /** What stands before the words of an item as HTML; nothing where its list shows that. */

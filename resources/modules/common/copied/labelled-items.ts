@@ -6,7 +6,7 @@ import {
   readLabel,
   usualBullet,
 } from "../../../../main/common/lists/labels.ts";
-import { lookup } from "../../../../main/common/values.ts";
+import { clamp, integerOf, lookup } from "../../../../main/common/values.ts";
 import type { List } from "./content.ts";
 
 interface Membership {
@@ -18,6 +18,8 @@ interface Membership {
 }
 
 const DEEPEST = 8;
+/** Such as "=>". */
+const LONGEST_SIGN = 3;
 
 /**
  * Takes the labels away from such items, and tells their lists. One that no list can count stays before its words: for
@@ -38,9 +40,7 @@ export function takeLabels(page: Document): Map<Element, List | null> {
       : wordMembership(element, item, label, styles);
     if (!membership) continue;
     const { name, level, numerals } = membership;
-    const read = numerals
-      ? readLabel(label, numerals)
-      : { number: 0, sign: label === "o" ? BULLETS.circle : label };
+    const read = numerals ? readLabel(label, numerals) : readSign(label);
     // Papers count their headings by other means than lists.
     if (!read || /^H\d$/.test(item.tagName)) {
       element.textContent = `${label} `;
@@ -55,7 +55,7 @@ export function takeLabels(page: Document): Map<Element, List | null> {
         ? before.list
         : {
             isOrdered: numerals !== undefined,
-            level: Math.min(level, DEEPEST),
+            level: clamp(level, 0, DEEPEST),
             start: number || 1,
             letters: numerals === "digits" ? undefined : numerals,
             sign: sign === "%." || sign === usualBullet(level) ? undefined : sign,
@@ -67,9 +67,15 @@ export function takeLabels(page: Document): Map<Element, List | null> {
   return items;
 }
 
+/** Some programs draw a circle as a letter. */
+const readSign = (label: string) =>
+  label.length <= LONGEST_SIGN
+    ? { number: 0, sign: label === "o" ? BULLETS.circle : label }
+    : undefined;
+
 function ownMembership(element: Element): Membership {
   const [level, numerals = ""] = (element.getAttribute(TOLD) ?? "").split(" ");
-  return { level: Number(level) || 0, numerals: isNumerals(numerals) ? numerals : undefined };
+  return { level: integerOf(level) ?? 0, numerals: isNumerals(numerals) ? numerals : undefined };
 }
 
 const wordNumerals: Readonly<Record<string, Numerals>> = {

@@ -16,7 +16,7 @@ test.each<[what: string, items: (Item | undefined)[], html: string]>([
   ["signs of HTML at three levels", [sign(0, "•"), sign(1, "◦"), sign(2, "▪"), sign(0, "•")],
     "<ul><li>x<ul><li>x<ul><li>x</li></ul></li></ul></li><li>x</li></ul>"],
   ["signs of another level", [sign(0, "◦"), sign(1, "•")],
-    '<ul type="circle" data-item="◦"><li>x<ul data-item="•"><li>x</li></ul></li></ul>'],
+    '<ul type="circle"><li>x<ul data-item="disc"><li>x</li></ul></li></ul>'],
   ["signs that HTML lacks, in lists that it has", [digits(0, "1."), letter(1, "a)"), letter(1, "b)"), sign(2, "+"), digits(0, "2.")],
     '<ol><li>x<p><span data-item="1 lowerLetter">a) </span>x</p><p><span data-item="1 lowerLetter">b) </span>x</p><p><span data-item="2">+ </span>x</p></li><li>x</li></ol>'],
   ["lists that HTML has, in one that it lacks", [sign(0, "–"), letter(1, "a."), letter(1, "b.")],

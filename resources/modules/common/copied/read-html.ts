@@ -276,7 +276,7 @@ function listIn(element: HTMLElement, around: List | null | undefined): List {
   const marker = markerOf(element);
   const letters = isOrdered ? countings[marker] : undefined;
   const level = Math.min(8, (around?.level ?? -1) + 1);
-  const bullet = element.getAttribute(TOLD) ?? lookup(BULLETS, marker);
+  const bullet = lookup(BULLETS, element.getAttribute(TOLD) ?? marker);
   const sign = isOrdered || bullet === usualBullet(level) ? undefined : bullet;
   const isAlike = around?.isOrdered === isOrdered && start === 1 && !letters && !sign;
   return { isOrdered, level, start, letters, sign, outer: isAlike ? around : undefined };

@@ -121,9 +121,10 @@ const schemes: Readonly<Record<Numerals, string>> = {
 };
 const endings = { "%.": "Period", "%)": "ParenR", "(%)": "ParenBoth" } as const;
 
-/** What a slide has before the items of a list; nothing for numbers that it cannot write. */
+/** What a slide has before the items of a list; nothing for those that it cannot write. */
 function bulletOf({ isOrdered, letters, sign, level }: List): BulletSpec | undefined {
-  if (!isOrdered) return { type: "char", char: sign ?? usualBullet(level) };
+  const char = sign ?? usualBullet(level);
+  if (!isOrdered) return [...char].length === 1 ? { type: "char", char } : undefined;
   const ending = lookup(endings, sign ?? "%.");
   return ending && { type: "number", numType: schemes[letters ?? "digits"] + ending };
 }
