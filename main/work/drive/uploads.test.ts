@@ -6,7 +6,7 @@ import type { DriveListing, DriveResult } from "../../../bridge/records/work.ts"
 import type { MemoryPage } from "../../../platform/memory/index.ts";
 import { createMainWindow } from "../../shell/main-window.ts";
 import { registerDriveIpc } from "./channels.ts";
-import { tellOfLeftUploads } from "./index.ts";
+import { createDriveBridge, tellOfLeftUploads } from "./index.ts";
 import { startServices } from "./testing.ts";
 
 let services: Awaited<ReturnType<typeof startServices>>;
@@ -62,6 +62,22 @@ test("a refused upload is not repeated as whoever is signed in by then", async (
   services.duringCall("browse.home", () => services.signIn("minh.tran"));
   expect(await upload("một.md")).toMatchObject([left]);
   expect(await filesOf("minh.tran")).toEqual([]);
+});
+
+test("no two files of a folder are called alike, also when its user has to sign in again meanwhile", async () => {
+  services.duringCall("browse.list", async () => {
+    await services.cutNetwork();
+    await services.mendNetwork();
+  });
+  expect(await upload("đề.md")).toMatchObject([{ ok: true }]);
+  const document = { ten: "đề.md", bytes: Buffer.from("mới"), chaId: null };
+  await Promise.all([
+    upload("đề.md", "ĐỀ.md", "đề.md".normalize("NFD"), "đề"),
+    createDriveBridge().luuBytes(document),
+  ]);
+  const names = (await filesOf("lan.nguyen")).map(name => name.normalize().toLowerCase());
+  const free = ["đề", "đề.md", "đề-2.md", "đề-3.md", "đề-4.md", "đề-5.md"];
+  expect(names.sort()).toEqual(free.sort());
 });
 
 test("closing asks about files that are on their way, and the next start tells which were left", async () => {

@@ -11,7 +11,7 @@ import { currentAccount, sameAccount } from "../../common/session.ts";
 import { shell } from "../../common/shell/state.ts";
 import { inTurn } from "../../common/turns.ts";
 import { LeftError } from "./client/errors.ts";
-import { personalTeam } from "./folders.ts";
+import { freeName, personalTeam } from "./folders.ts";
 import { text } from "./notices.ts";
 import { withDrive } from "./session.ts";
 
@@ -78,16 +78,17 @@ async function send({ chaId, ten, duongDan }: LocalFile): Promise<void> {
   // A folder opens like a file and fails only when it is sent, which would look like a broken network.
   if ((await stat(duongDan)).isDirectory()) throw new Error(text("isFolder", { name: ten }));
   await withFileSource(duongDan, source =>
-    withDrive(async client =>
-      client.uploadNew({
+    withDrive(async client => {
+      using sending = new DisposableStack();
+      await client.uploadNew({
         team: await personalTeam(client),
         parent: chaId ?? undefined,
         file: source,
-        fileName: ten,
+        fileName: await freeName(client, ten, chaId, sending),
         uuid: randomUUID(),
         options: { retries: shortBreaks },
-      }),
-    ),
+      });
+    }),
   );
 }
 
