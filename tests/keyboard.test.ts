@@ -465,6 +465,19 @@ test.each(["the conversation", "a workbook"])(
   },
 );
 
+test.each(kinds)(
+  "a message in the place of a document ($kind) leaves Ctrl+O to the menu",
+  async ({ kind, extension }) => {
+    const path = join(app.folder, `Hỏng.${extension}`);
+    writeFileSync(path, Buffer.from([0xff, 0xfe, 0xfd]));
+    const page = await app.openDocument(kind, path);
+    await page.getByText("Không đọc được").or(page.getByText("Không mở được")).waitFor();
+    await app.window.keyboard.press("Control+o", byHand);
+    await app.window.getByRole("textbox", { name: "Tên tệp" }).waitFor({ timeout: 5000 });
+    await app.window.keyboard.press("Escape");
+  },
+);
+
 test("what follows Ctrl+O in a paper is for the one that takes its place", async () => {
   const { keyboard } = app.window;
   const path = join(app.folder, "Giáo án.docx");

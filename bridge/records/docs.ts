@@ -128,7 +128,8 @@ declare module "../define.ts" {
   interface Sends {
     /** Within two seconds of `docs:close-check`. */
     "docs:close-check-result": (state: DocsCloseCheck | boolean) => void;
-    "docs:view-menu-state": (state: { darkCanvas: boolean }) => void;
+    /** `hasDocument`: unless a message, or the form for a password, stands in its place. */
+    "docs:view-menu-state": (state: { darkCanvas: boolean; hasDocument: boolean }) => void;
     /** While the page is in a room, its saves do not ask about what others have written to the file. */
     "cowork:trang-thai": (inRoom: boolean) => void;
   }

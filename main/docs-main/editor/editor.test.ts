@@ -358,6 +358,26 @@ test("the menu sends its 34 commands to the document in front, and leaves the ke
   expect(everywhere.map(({ label }) => label)).toEqual(["Mở…", "Lưu"]);
 });
 
+test("without a document in a paper's tab the menu offers what leads to one", async () => {
+  const page = await opened();
+  showMenu(menuCommands);
+  docsModule.onActivated?.(page);
+  const offered = () =>
+    platform.menus
+      .current()?.[0]
+      ?.items?.filter(({ click, enabled }) => click && enabled !== false);
+  const labels = () => offered()?.map(({ label }) => label);
+  const tell = (hasDocument: boolean) =>
+    platform.channels.tell(page, "docs:view-menu-state", { darkCanvas: false, hasDocument });
+  tell(false);
+  await expect.poll(labels).toEqual(["Tài liệu mới", "Cửa sổ mới", "Mở…"]);
+  platform.dialogs.choices.push(undefined);
+  for (const item of offered() ?? []) item.click?.(undefined);
+  expect([page.sent, platform.windows.all().length]).toEqual([[], 2]);
+  tell(true);
+  await expect.poll(labels).toContain("In…");
+});
+
 test("the oldest originals go first", async () => {
   for (const [time, name] of ["b", "c"].entries()) {
     writeFileSync(join(folder, name), "1234");

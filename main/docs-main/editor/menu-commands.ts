@@ -39,13 +39,19 @@ export function setCurrentDocsPage(page: Page | undefined): void {
 
 export function takeViewMenuState(page: Page, state: unknown): void {
   const view = views.of(page);
-  view.darkCanvas = recordOf(state).darkCanvas === true;
+  const { darkCanvas, hasDocument } = recordOf(state);
+  const before = view.hasDocument;
+  view.darkCanvas = darkCanvas === true;
+  view.hasDocument = hasDocument !== false;
+  if (view.hasDocument !== before) changed.emit();
   if (page === currentDocsPage()) platform.menus.setChecked(darkModeId, view.darkCanvas);
 }
 
 function currentDocsPage(): Page | undefined {
   const windows = [platform.windows.focused(), ...platform.windows.all()];
-  return [activeTab, ...windows.map(window => window?.page)].find(page => page && views.find(page));
+  const pages = [activeTab, ...windows.map(window => window?.page)];
+  const page = pages.find(page => page && views.find(page));
+  return page && views.of(page).hasDocument ? page : undefined;
 }
 
 /** Without a document in front, the commands that lead to one still work. */

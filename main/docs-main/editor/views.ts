@@ -25,6 +25,8 @@ interface DocsState {
   /** Where the user has chosen to export to: a later export may go there without a dialog. */
   readonly exportTargets: Set<string>;
   darkCanvas: boolean;
+  /** False while a message, or the form for a password, stands in its place. */
+  hasDocument: boolean;
   /** Of the document that it shows. */
   work: UnsavedWork;
   /** Its tab is closing with the user's agreement: it may write nothing any more. */
@@ -58,6 +60,7 @@ export function newDocsState(pending: Pending): DocsState {
     exportTargets: new Set(),
     work: new UnsavedWork(recoveryCopies),
     darkCanvas: false,
+    hasDocument: true,
     isTornDown: false,
   };
 }

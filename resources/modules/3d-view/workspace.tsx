@@ -6,6 +6,7 @@ import {
   DocumentFrame,
   failed,
   filled,
+  NotOpened,
   notices,
   say,
   startCommand,
@@ -138,12 +139,12 @@ export function Workspace() {
 
   if (unreadable)
     return (
-      <Empty
+      <NotOpened
         icon="warning"
         action={<span className="scene-sources">{[opening, closing].map(buttonFor)}</span>}
       >
         {unreadable}
-      </Empty>
+      </NotOpened>
     );
   const isIdle = isLoading || isPresenting;
   const Source = source && { catalog: CatalogDialog, organs: OrgansDialog }[source];

@@ -55,8 +55,9 @@ export function beginTyping(): void {
 function typeIn(): void {
   const place = document.hasFocus() && document.activeElement;
   // A question that comes before the document is not what the words were meant for. The password of a file may be them.
+  // Where no document comes they go nowhere, but Ctrl+O still opens another one.
   if (!early || !place || place.matches("body, dialog *")) return;
-  if (!isThere && !place.matches("[type=password]")) return;
+  if (!isThere && !place.matches("[type=password], .not-opened")) return;
   const typed = early;
   early = "";
   void type(typed, true).then(() => {

@@ -7,7 +7,6 @@
 export { baseName } from "../../../main/common/base-name.ts";
 export { errorOf, type FailedReply, worded } from "../../../main/common/failures.ts";
 export { type AgentDefinition, type AgentTool, agentTool } from "./agent/definition.ts";
-export { NotOpened } from "./agent/not-opened.tsx";
 export { pictureAddress } from "./agent/web-pictures.ts";
 export { clipboardNow } from "./clipboard.ts";
 export { type Command, type CommandMenu, command, type Entry } from "./commands/command.ts";
@@ -18,6 +17,7 @@ export { usualCommands } from "./commands/usual.ts";
 export { reasonOf } from "./failures.ts";
 export { titleOf } from "./file-names.ts";
 export { DocumentFrame } from "./frame/frame.tsx";
+export { NotOpened } from "./frame/not-opened.tsx";
 export {
   comingChange,
   type SaveWay,

@@ -87,7 +87,7 @@ export function Workspace({
     if (isNew) void saving.save();
   }, [isNew, saving.save]);
   useEffect(() => tavri.cowork.setInRoom(room !== undefined), [room]);
-  useEffect(() => tavri.menu.setState({ darkCanvas: isDark }), [isDark]);
+  useEffect(() => tavri.menu.setState({ darkCanvas: isDark, hasDocument: true }), [isDark]);
   // Before the text shows: whoever sees it types. The caret would leave a first letter that is there by now.
   useLayoutEffect(() => {
     if (!isLoading && !editor.view.hasFocus()) editor.focus();

@@ -1,7 +1,7 @@
 import { type ClipboardEvent, type DragEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { failedReply } from "../../../main/common/failures.ts";
-import { Empty, Segments } from "../../../ui/index.ts";
+import { Segments } from "../../../ui/index.ts";
 import { tellLost } from "../common/copied/lost.ts";
 import { keptCopy, readCopiedWords } from "../common/copied/read.ts";
 import {
@@ -10,6 +10,7 @@ import {
   DocumentFrame,
   failed,
   filled,
+  NotOpened,
   notices,
   titleOf,
 } from "../common/index.ts";
@@ -127,7 +128,7 @@ export function Workspace() {
     },
   ];
 
-  if (unreadable) return <Empty icon="warning">{unreadable}</Empty>;
+  if (unreadable) return <NotOpened icon="warning">{unreadable}</NotOpened>;
   return (
     <DocumentFrame
       {...{ path, state, saving, agent }}

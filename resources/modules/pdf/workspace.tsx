@@ -1,6 +1,13 @@
 import { useEffect } from "react";
 import { Button, Empty, Spinner, TextField } from "../../../ui/index.ts";
-import { commonTexts, DocumentFrame, filled, titleOf, useSaving } from "../common/index.ts";
+import {
+  commonTexts,
+  DocumentFrame,
+  filled,
+  NotOpened,
+  titleOf,
+  useSaving,
+} from "../common/index.ts";
 import { agent } from "./agent.ts";
 import { pageCommands } from "./commands/index.ts";
 import { selectionCommands } from "./commands/selection.ts";
@@ -19,7 +26,7 @@ export function Workspace() {
   useEffect(() => void openFile(), []);
 
   if (obstacle?.wantsPassword) return <PasswordForm wasWrong={password !== undefined} />;
-  if (obstacle) return <Empty icon="warning">{obstacle.text}</Empty>;
+  if (obstacle) return <NotOpened icon="warning">{obstacle.text}</NotOpened>;
   const forSelection = selectionCommands();
   return (
     <DocumentFrame

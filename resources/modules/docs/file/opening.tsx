@@ -82,6 +82,9 @@ export function Opening() {
   useEffect(() => void start(setShown).catch(steps.fail), [steps]);
   const file = shown && "file" in shown ? shown.file : undefined;
   useEffect(() => {
+    if (shown && !file) tavri.menu.setState({ darkCanvas: false, hasDocument: false });
+  }, [shown, file]);
+  useEffect(() => {
     const stop = tavri.document.onCloseCheck(() =>
       tavri.document.closeChecked({ dirty: file?.isDirty() ?? false }),
     );
@@ -130,6 +133,8 @@ function PasswordForm({
         event.preventDefault();
         if (password && !isTrying) void unlock();
       }}
+      // The application's menu would take Ctrl+Z from the field.
+      onKeyDown={event => event.key.toLowerCase() === "z" && event.stopPropagation()}
     >
       <Empty icon="lock">{filled(texts.needsPassword, locked.name)}</Empty>
       <TextField

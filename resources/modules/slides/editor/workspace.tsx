@@ -4,6 +4,7 @@ import { CoworkControls, useCowork, useSavedInRoom } from "../../common/cowork/i
 import {
   DocumentFrame,
   failedToRead,
+  NotOpened,
   type SaveWay,
   startCommand,
   useSaving,
@@ -61,7 +62,7 @@ export function Workspace({ opening }: { opening: Promise<void> }) {
   const situation = { ...state, scene, text, saving, isInStrip };
   const { onContextMenu, pointerMenu } = usePointerMenu(situation);
 
-  if (unreadable) return <Empty icon="warning">{unreadable}</Empty>;
+  if (unreadable) return <NotOpened icon="warning">{unreadable}</NotOpened>;
   const leave = (
     <Button small onClick={() => leaveMasterView().then(focus)}>
       {texts.closeMaster}
