@@ -535,6 +535,35 @@ test("a row that is longer than a page runs on, and the PDF has each section's o
   ]);
 });
 
+test("on paper nothing shows of what is selected or found", async () => {
+  const page = await opened(
+    "Bảng điểm",
+    tbl(tr(tc(p(say("Toán"))), tc(p(say("Văn"))))) + p(drawing(picture())) + p(say("Chín điểm")),
+  );
+  const marks = {
+    async ".selected-cell"() {
+      await page.text.getByText("Toán").click();
+      await press("End", "Shift+ArrowRight", "Shift+ArrowRight");
+    },
+    ".ProseMirror-selectednode": () => page.text.locator(".frame").click(),
+    async ".found"() {
+      await press("Control+f");
+      await app.window.keyboard.type("điểm");
+    },
+  };
+  for (const [mark, select] of Object.entries(marks)) {
+    await select();
+    const look = () =>
+      page.frame.evaluate<string>(
+        `(({ backgroundColor, outlineStyle }) => backgroundColor + " " + outlineStyle)(getComputedStyle(document.querySelector(${JSON.stringify(`.text ${mark}`)})))`,
+      );
+    expect(await look()).not.toBe("rgba(0, 0, 0, 0) none");
+    await app.window.emulateMedia({ media: "print" });
+    await expect.poll(look).toBe("rgba(0, 0, 0, 0) none");
+    await app.window.emulateMedia({ media: null });
+  }
+});
+
 test("a table from a workbook keeps its proportions, and stays in sight where it begins a page", async () => {
   const page = await opened("Tổng kết", p(say("Dòng")).repeat(27));
   await page.text.click();
