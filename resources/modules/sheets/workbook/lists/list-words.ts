@@ -3,7 +3,7 @@ import { isEntry, type Pattern } from "./alike.ts";
 import { type Entry, kindOf, type ListLine, saysWords } from "./list-lines.ts";
 
 const totals =
-  /^(?:cộng(?!\p{L}| tác| đồng| ho[àa])|(?:total|sum|subtotal|grand total|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung|môn|(?:toàn )?(?:khối|trường))|năm (?:học )?trước|điểm (?:chuẩn|sàn)|last year|previous year|pass mark)\s*:?$|(?:tổng|sĩ số|số (?:em|hs|học sinh|lượng))(?!\p{L}))/iu;
+  /^(?:cộng(?!\p{L}| tác| đồng| ho[àa])|(?:total|sum|subtotal|grand total|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung|môn|(?:toàn )?(?:khối|trường))|năm (?:học )?trước|điểm (?:chuẩn|sàn)|last year|previous year|pass mark)\s*:?$|(?:tổng(?! (?:kết|duyệt|vệ sinh|dọn|ôn)(?!\p{L}))|sĩ số|số (?:em|hs|học sinh|lượng))(?!\p{L}))/iu;
 const statistics = {
   average: /(?<!\p{L})(?:trung bình|đ?tb|average|mean)(?!\p{L})/iu,
   max: /(?<!\p{L})(?:cao nhất|lớn nhất|highest)(?!\p{L})|^max(?:imum)?\s*:?$/iu,

@@ -55,6 +55,14 @@ test.each<[string, string, string, string[]?]>([
   ["no headings", pupils, "A1:E2"],
   ["totals without words", "Tên | TX\nAn | 8\nBình | 6\n| =SUM(B2:B3)\n| =B4/2", "A1:B3"],
   ["typed totals", "Tên | TX\nAn | 8\nBình | 6\nTổng cộng | 14\nTrung bình lớp | 7", "A1:B3"],
+  ["a typed total that is wrong", "Việc | Chi\nVở | 9\nBút | 5\nTổng chi | 15", "A1:B3"],
+  ...["kết năm học", "duyệt", "vệ sinh", "dọn trường", "ôn tập"].map(
+    (event): [string, string, string] => [
+      `"Tổng ${event}" as its last event`,
+      `Việc | Ngày | Chi\nKhai giảng | 5 | 9\nCắm trại | 26 | 7\nTổng ${event} | 25 | 4`,
+      "A1:C4",
+    ],
+  ),
   [
     "typed statistics",
     "Name | Quiz | Final\nAn | 8 | 7\nBinh | 6 | 5\nChi | 9 | 9\nClass average | 7.7 | 7\nHighest | 9 | 9",
