@@ -468,13 +468,27 @@ test.each(["the conversation", "a workbook"])(
 test.each(kinds)(
   "a message in the place of a document ($kind) leaves Ctrl+O to the menu",
   async ({ kind, extension }) => {
+    const { keyboard } = app.window;
     const path = join(app.folder, `Hỏng.${extension}`);
     writeFileSync(path, Buffer.from([0xff, 0xfe, 0xfd]));
-    const page = await app.openDocument(kind, path);
-    await page.getByText("Không đọc được").or(page.getByText("Không mở được")).waitFor();
-    await app.window.keyboard.press("Control+o", byHand);
-    await app.window.getByRole("textbox", { name: "Tên tệp" }).waitFor({ timeout: 5000 });
-    await app.window.keyboard.press("Escape");
+    const chosen = app.window.getByRole("textbox", { name: "Tên tệp" });
+    const opensAnother = async (page: Frame) => {
+      await page.getByText("Không đọc được").or(page.getByText("Không mở được")).waitFor();
+      await keyboard.press("Control+o", byHand);
+      await chosen.waitFor({ timeout: 5000 });
+      await keyboard.press("Escape");
+    };
+    await opensAnother(await app.openDocument(kind, path));
+    if (kind !== "docs") return;
+    // A paper gives its own place to the file that is chosen.
+    const paper = await app.openDocument(kind);
+    await paper.getByRole("textbox", { name: "Nội dung tài liệu" }).click();
+    await keyboard.press("Control+o", byHand);
+    const other = join(app.folder, "Cũng hỏng.docx");
+    writeFileSync(other, "PK");
+    await chosen.fill(other);
+    await keyboard.press("Enter", byHand);
+    await opensAnother(paper);
   },
 );
 

@@ -44,10 +44,15 @@ export function awaitDocument(): () => void {
 
 /** The document shows, and its text can be changed. */
 export function beginTyping(): void {
+  isThere = true;
+  endAwaiting();
+}
+
+/** The document that was asked for shows, or what stands in its place: a message, or the form for its password. */
+export function endAwaiting(): void {
   early += withoutIdleEnters(between?.value ?? "");
   between?.remove();
   between = undefined;
-  isThere = true;
   // What is drawn along with it would take back a letter that is there already.
   queueMicrotask(typeIn);
 }

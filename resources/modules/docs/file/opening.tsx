@@ -1,7 +1,8 @@
-import { useEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import type { DocsOpenResult } from "../../../../bridge/records/docs.ts";
 import { newDocx } from "../../../../main/docx/new/index.ts";
 import { Button, Empty, Spinner, TextField } from "../../../../ui/index.ts";
+import { endAwaiting } from "../../common/early-typing.ts";
 import { failedToRead, filled, NotOpened } from "../../common/index.ts";
 import { loadOldFonts } from "../../common/old-fonts.ts";
 import { Editor } from "../editing/editor.ts";
@@ -81,8 +82,11 @@ export function Opening() {
   });
   useEffect(() => void start(setShown).catch(steps.fail), [steps]);
   const file = shown && "file" in shown ? shown.file : undefined;
-  useEffect(() => {
-    if (shown && !file) tavri.menu.setState({ darkCanvas: false, hasDocument: false });
+  // Before that shows: it takes the keyboard.
+  useLayoutEffect(() => {
+    if (!shown || file) return;
+    tavri.menu.setState({ darkCanvas: false, hasDocument: false });
+    endAwaiting();
   }, [shown, file]);
   useEffect(() => {
     const stop = tavri.document.onCloseCheck(() =>
