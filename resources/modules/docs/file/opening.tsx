@@ -82,7 +82,7 @@ export function Opening() {
   });
   useEffect(() => void start(setShown).catch(steps.fail), [steps]);
   const file = shown && "file" in shown ? shown.file : undefined;
-  // Before that shows: it takes the keyboard.
+  // Before the message or the form shows, which takes the keyboard.
   useLayoutEffect(() => {
     if (!shown || file) return;
     tavri.menu.setState({ darkCanvas: false, hasDocument: false });
