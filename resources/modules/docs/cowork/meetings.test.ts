@@ -19,8 +19,9 @@ import { p, pngUrl, say, smallDocx, w } from "../../../../main/docx/testing.ts";
 import type { Line } from "../../../../services/line.ts";
 import { newRoom, Person, play, savesIn } from "../../common/cowork/testing.ts";
 import type { Editor } from "../editing/editor.ts";
+import { formatRuns, type Toggle, typeChanges } from "../editing/format.ts";
 import { DocumentFile } from "../file/document-file.ts";
-import { newId, nodes, schema } from "../model/schema.ts";
+import { newId, nodes, rPrOf, schema } from "../model/schema.ts";
 import { readSource, type Source } from "../model/source.ts";
 import { sharedDocument } from "./shared-document.ts";
 
@@ -250,6 +251,12 @@ class Writer extends Person {
     tr.insertText(` ${word}`, end);
     this.#text.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end + word.length + 1)));
   }
+  /** The first line. */
+  formats(toggle: Toggle): void {
+    const { tr, doc } = this.#text.view.state;
+    const range = { from: 2, to: doc.firstChild?.firstChild?.nodeSize ?? 2 };
+    this.#text.view.dispatch(formatRuns(tr, typeChanges({ [toggle]: true }), range));
+  }
   /** Behind the first line. */
   adds(what: keyof typeof additions): void {
     const { tr, doc } = this.#text.view.state;
@@ -451,6 +458,31 @@ test.each(stories)("%s", async (_, story, text, ...aside) => {
   const kept = files.kept.map(async bytes => linesOf((await readSource(bytes)).doc));
   expect(await Promise.all(kept)).toEqual(aside);
 });
+
+test.each([
+  ["lan drops. lan writes a. minh formats bold. lan returns.", "một a", ["b"]],
+  ["lan drops. lan formats bold. minh writes a. lan returns.", "một a", ["b"]],
+  ["lan drops. lan formats bold. minh formats italic. lan returns.", "một", ["b", "i"]],
+])(
+  "a line that two have changed while one is away looks as both have made it: %s",
+  async (story, text, look) => {
+    const room = newRoom();
+    files.drive.set(room, await smallDocx(p(say("một")) + p(say("hai"))));
+    const people: Writer[] = [];
+    await play(
+      `lan opens. lan joins. minh opens. minh joins. ${story}`,
+      (_, line) => people[people.push(new Writer(room, line)) - 1] as Writer,
+    );
+    for (const { doc } of people) {
+      const words = doc.firstChild?.firstChild?.children ?? [];
+      const looks = words.map(({ text, marks }) => [
+        text,
+        rPrOf(marks).match(/(?<=<w:)[bi](?=\/>)/g),
+      ]);
+      expect(looks).toEqual([[text, look]]);
+    }
+  },
+);
 
 test.each([
   ["unknown", "một a"],

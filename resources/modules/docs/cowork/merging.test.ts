@@ -80,7 +80,7 @@ test.each([
     "một hai ba/b/c/d",
     "b/c/một hai ba/d",
   ],
-  ["a look, and words", "một/hai", "*một/hai", "một a/*hai", "một a/*hai"],
+  ["a look, and words", "một/hai", "*một/hai", "một a/*hai", "*một a/*hai"],
   ["a look on both sides", "một", "*một", "một", "*một"],
   ["marks of other pupils", "An||/Bình||/c", "An|8|/Bình||/c", "An||/Bình||9/c", "An|8|/Bình||9/c"],
   ["marks of one pupil", "An|/Bình|", "An|8/Bình|", "An|9/Bình|", "An|8+9/Bình|"],

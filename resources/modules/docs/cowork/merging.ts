@@ -5,12 +5,14 @@
  */
 import { Fragment, type Node } from "prosemirror-model";
 import { FILLER, nodes, schema } from "../model/schema.ts";
+import { withLooksOfBoth } from "./looks-of-both.ts";
 import {
   areSimilar,
   isAnotherEntry,
   isBlank,
   lookOf,
   originsIn,
+  partsIn,
   propertiesOf,
   saysAllOf,
   sayTheSame,
@@ -95,9 +97,23 @@ function mergedBlocks(
   const areOne = (ownAt: number, at: number) =>
     (written.get(ownAt) ?? at) === at && (writtenBy.get(at) ?? ownAt) === ownAt;
 
+  const [theirParts, ownParts] = [
+    partsIn(before, shared, theirOrigins),
+    partsIn(before, own, ownOrigins),
+  ];
+  /** A line that one has parted from an earlier one, with the look that the other side has given to that. */
+  function parted(line: Node, place = -1, isOwn = false): Node {
+    const whole = before[place];
+    const other = isOwn ? shared[inShared.get(place) ?? -1] : own[inOwn.get(place) ?? -1];
+    if (!whole || !other || !sayTheSame(whole, other)) return line;
+    return isOwn
+      ? withLooksOfBoth(line, whole, other, line)
+      : withLooksOfBoth(line, whole, line, other);
+  }
+
   const places = shared.map((block, at): Place => {
     const origin = theirOrigins.get(at)?.place;
-    if (origin === undefined) return { blocks: [block], isNew: true };
+    if (origin === undefined) return { blocks: [parted(block, theirParts.get(at))], isNew: true };
     const ownAt = inOwn.get(origin);
     const blocks =
       ownAt !== undefined && areOne(ownAt, at)
@@ -125,7 +141,7 @@ function mergedBlocks(
       putNext(place);
     } else if (!place) {
       if (!isChanged(block, origin?.place)) continue;
-      place = { blocks: [block], isNew: false };
+      place = { blocks: [parted(block, ownParts.get(at), true)], isNew: false };
       putNext(place);
     }
     last = place;
@@ -146,12 +162,13 @@ function versionsOf(before: Node, shared: Node, own: Node, doubled: Set<Node>): 
     // The same words may stand in other cells.
     const isOneLine = own.type === nodes.paragraph;
     if (isOneLine && saysAllOf(longer, shorter) && saysAllOf(shorter, before))
-      return [withLaterLook(longer, before, shared, own)];
+      return [withLooksOfBoth(longer, before, shared, own)];
     doubled.add(own);
     return [shared, own];
   }
-  const isOwn = isHers || (!isTheirs && lookOf(own) !== lookOf(before));
-  return [withLaterLook(isOwn ? own : shared, before, shared, own)];
+  const isOwn = !isTheirs && lookOf(own) !== lookOf(before);
+  const withLook = own.type === nodes.paragraph ? withLooksOfBoth : withLaterLook;
+  return [withLook(isOwn ? own : shared, before, shared, own)];
 }
 
 /** Whether blocks are tables of as many columns, rows of as many cells, or cells. */
@@ -206,6 +223,8 @@ function commonPart(shared: Node, own: Node): Node | undefined {
     );
   if (!areSimilar(shared, own)) return undefined;
   if (own.type === nodes.paragraph) {
+    if (saysAllOf(own, shared)) return shared;
+    if (saysAllOf(shared, own)) return own;
     const words = wordsInBoth(shared, own);
     return own.copy(Fragment.from(words ? schema.text(words) : null));
   }

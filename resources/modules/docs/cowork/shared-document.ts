@@ -29,6 +29,7 @@ import { placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
 import { commonText, type Known, MOST_STATES } from "./common-text.ts";
 import { tellOfDoubled } from "./doubled.ts";
 import { earlierTexts } from "./earlier.ts";
+import { takeLooksOfBoth } from "./looks-of-both.ts";
 import { merged } from "./merging.ts";
 import { stepsTo } from "./steps.ts";
 
@@ -145,6 +146,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
       return;
     }
     isMeeting = false;
+    const own = editor.doc;
     for (const commit of agreed) {
       if (!isMissed && commit.confirms === 0 && losesWords(view.state, taking(view.state, commit)))
         await keep(editor.doc);
@@ -152,6 +154,10 @@ export function sharedDocument(file: DocumentFile): SharedWork {
       view.dispatch(taking(view.state, commit));
       agree(commit.text.doc);
     }
+    // Her own steps have given whole words the look that these had when she left.
+    if (!isMissed || !sendableSteps(view.state)) return;
+    const tr = takeLooksOfBoth(view.state.tr, merged(known, shared, own).doc);
+    if (tr.docChanged) view.dispatch(tr.setMeta("addToHistory", false));
   }
 
   function agree(doc: Node): void {

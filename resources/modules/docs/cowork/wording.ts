@@ -18,12 +18,19 @@ const wordings = new WeakMap<Node, Wording>();
 const wordingOf = (block: Node): Wording =>
   wordings.getOrInsertComputed(block, () => {
     const said: string[] = [];
+    // A word goes on where its look changes.
+    let text = "";
+    const say = (...others: string[]) => {
+      said.push(...(text.match(/[\p{L}\p{M}\p{N}]+|\S/gu) ?? []), ...others);
+      text = "";
+    };
     const visit = (node: Node) => {
-      if (node.text) said.push(...(node.text.match(/[\p{L}\p{M}\p{N}]+|\S/gu) ?? []));
-      else if (node.type === nodes.sign) said.push(`sign ${node.attrs.text}`);
-      else if (node.type === nodes.object || node.type === nodes.kept) said.push(shownBy(node));
+      if (node.text) text += node.text;
+      else if (node.type === nodes.sign) say(`sign ${node.attrs.text}`);
+      else if (node.type === nodes.object || node.type === nodes.kept) say(shownBy(node));
       else node.forEach(visit);
-      if (node.type === nodes.cell) said.push(CELL_END);
+      if (node.isTextblock) say();
+      if (node.type === nodes.cell) say(CELL_END);
     };
     visit(block);
     const words = said.filter(word => word !== CELL_END);
@@ -172,4 +179,23 @@ export function originsIn(
   pairMoved((one, other) => other.type === nodes.table && areSimilar(one, other));
   pairInGaps(areOneKind);
   return origins;
+}
+
+/** From which earlier lines those were parted that have no origin, by the places of both. Such a line stands beside another part. */
+export function partsIn(
+  before: readonly Node[],
+  after: readonly Node[],
+  origins: ReadonlyMap<number, Origin>,
+): ReadonlyMap<number, number> {
+  const parts = new Map<number, number>();
+  const lines = [...after.keys()].filter(at => !origins.has(at) && !isBlank(after[at] as Node));
+  const note = (at: number, beside: number) => {
+    const place = origins.get(beside)?.place ?? parts.get(beside);
+    const [whole, part] = [before[place ?? -1], after[at]];
+    if (place !== undefined && whole?.type === nodes.paragraph && part && hasGrown(part, whole))
+      parts.set(at, place);
+  };
+  for (const at of lines) note(at, at - 1);
+  for (const at of lines.reverse()) note(at, at + 1);
+  return parts;
 }

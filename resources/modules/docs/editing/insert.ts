@@ -1,5 +1,5 @@
 /** New things in a document: their nodes, and how they get to the caret. */
-import type { Node } from "prosemirror-model";
+import type { Mark, Node } from "prosemirror-model";
 import { Selection, type Transaction } from "prosemirror-state";
 import { base64Of } from "../../../../main/common/base64.ts";
 import { latexToOmml } from "../../../../main/common/equations/read-latex.ts";
@@ -210,6 +210,17 @@ export function linkWrapper(href: string): Wrapper {
   };
 }
 
+/** The marks of a text that stands in this link, or without one in none. */
+export function inLink(set: readonly Mark[], link: Wrapper | undefined): readonly Mark[] {
+  const others = pathOf(set).filter(({ href }) => href === undefined);
+  // A tracked insertion may stand in a link, but no link in one.
+  const tracked = others.findIndex(({ open }) => /^<w:(?:ins|moveTo)\s/.test(open));
+  const path = others.toSpliced(tracked < 0 ? others.length : tracked, 0, ...(link ? [link] : []));
+  return path.length > 0
+    ? marks.within.create({ path }).addToSet(set)
+    : marks.within.removeFromSet(set);
+}
+
 /** The whole link that the selection begins in. */
 export function linkAt({ $from }: Selection): (Range & { href: string }) | undefined {
   const link = linkOf($from.nodeAfter?.marks ?? []) ?? linkOf($from.nodeBefore?.marks ?? []);
@@ -227,16 +238,13 @@ export function setLink(tr: Transaction, range: Range, href: string, text?: stri
   const { from } = range;
   if (text) tr.replaceWith(from, range.to, schema.text(text, marksAt(tr)));
   const to = text ? from + text.length : range.to;
-  const link = href ? [linkWrapper(href)] : [];
+  const link = href ? linkWrapper(href) : undefined;
   tr.doc.nodesBetween(from, to, (node, pos) => {
     if (!node.isInline) return;
-    const others = pathOf(node.marks).filter(wrapper => wrapper.href === undefined);
-    // A tracked insertion may stand in a link, but no link in one.
-    const tracked = others.findIndex(({ open }) => /^<w:(?:ins|moveTo)\s/.test(open));
-    const path = others.toSpliced(tracked < 0 ? others.length : tracked, 0, ...link);
+    const around = marks.within.isInSet(inLink(node.marks, link));
     const [start, end] = [Math.max(from, pos), Math.min(to, pos + node.nodeSize)];
     tr.removeMark(start, end, marks.within);
-    if (path.length > 0) tr.addMark(start, end, marks.within.create({ path }));
+    if (around) tr.addMark(start, end, around);
     tr.addMark(start, end, changedRun(node.marks, href ? linkLook : noLinkLook));
   });
   return tr;

@@ -42,6 +42,28 @@ export function changed(name: keyof typeof orders, xml: string, changes: Changes
   return result === `<${name}/>` || result === `<${name}></${name}>` ? "" : result;
 }
 
+/** The XML of each of some properties by its name. */
+export const propertiesIn = (xml: string): Readonly<Record<string, string>> =>
+  Object.fromEntries(childXmls(xml).map(child => [nameOf(child), child]));
+
+/** Properties that two have changed without each other: each as whoever changed it has made it, where both did as `own` has it. */
+export function joined(name: keyof typeof orders, before = "", shared = "", own = ""): string {
+  if (shared === before) return own;
+  const [was, theirs, hers] = [before, shared, own].map(propertiesIn) as [
+    Record<string, string>,
+    Record<string, string>,
+    Record<string, string>,
+  ];
+  const names = Object.keys({ ...was, ...hers }).filter(child => was[child] !== hers[child]);
+  const changes = names.map(child => [
+    child,
+    child === "w:rPr"
+      ? joined(child, was[child], theirs[child], hers[child])
+      : (hers[child] ?? null),
+  ]);
+  return changed(name, shared, Object.fromEntries(changes));
+}
+
 /** A paragraph's properties, each once and in their order: a copy must not repeat what its file has wrong. */
 export function tidied(pPr: string): string {
   const known = childXmls(pPr).filter(child => orders["w:pPr"].includes(nameOf(child)));

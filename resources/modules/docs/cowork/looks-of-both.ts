@@ -1,0 +1,157 @@
+/**
+ * How a line looks that two have changed without each other: each letter that both still have as whoever changed it has
+ * made it, property by property. Where both have changed the same one, the one who comes back decides.
+ */
+import { Fragment, type Mark, type Node } from "prosemirror-model";
+import type { Transaction } from "prosemirror-state";
+import { commonPlaces } from "../../../../main/common/differences.ts";
+import { childXml } from "../../../../main/common/xml/patch.ts";
+import { changedRun } from "../editing/format.ts";
+import { inLink, linkWrapper } from "../editing/insert.ts";
+import { joined, propertiesIn } from "../model/properties.ts";
+import { linkOf, marks, nodes, rPrOf, type Wrapper } from "../model/schema.ts";
+import { IN_WORD, originsOf } from "./letters.ts";
+import { lookOf } from "./wording.ts";
+
+/** The properties of a run by their names, and where its link leads. */
+type Look = Readonly<Record<string, string | undefined>>;
+
+/** The letters of a paragraph with its signs, each of which stands for one letter. */
+interface Line {
+  readonly text: string;
+  /** Of each letter. Those of one run have one in common. */
+  readonly looks: readonly Look[];
+}
+
+/** What one side has made of the look of some letters. */
+interface Change {
+  readonly before: Look;
+  readonly after: Look;
+}
+
+const SIGN = "\t";
+
+/** The lines that have been made here. */
+const ofBoth = new WeakSet<Node>();
+
+/** One of two versions of a paragraph, with what the other side has changed of its look. */
+export function withLooksOfBoth(version: Node, before: Node, shared: Node, own: Node): Node {
+  const other = version === own ? shared : own;
+  if (lookOf(other) === lookOf(before)) return version;
+  const earlier = lineOf(before);
+  const { ofLetters, ofLine } = changesIn(earlier, lineOf(other));
+  const origins = originsOf(earlier.text, lineOf(version).text);
+  let place = 0;
+  let link: Wrapper | undefined;
+
+  function marksFor(set: readonly Mark[], changes: readonly Change[]): readonly Mark[] {
+    const { link: href, ...run } = given(changes, lookOfRun(set), version === own);
+    link = href ? (link?.href === href ? link : linkWrapper(href)) : undefined;
+    const changed = Object.keys(run).length > 0 ? changedRun(set, run).addToSet(set) : set;
+    return href === undefined ? changed : inLink(changed, link);
+  }
+
+  const content = version.children.flatMap(node => {
+    if (!isLetters(node)) return [node];
+    // A new sign may be one only in its own font.
+    const ofNew = node.isText ? ofLine : [];
+    const changes = origins
+      .slice(place, place + node.nodeSize)
+      .map(origin => (origin < 0 ? ofNew : ofLetters[origin]));
+    place += node.nodeSize;
+    let start = 0;
+    return changes.flatMap((change, i) => {
+      if (i + 1 < changes.length && change === changes[i + 1]) return [];
+      const piece = node.cut(start, i + 1);
+      start = i + 1;
+      return [piece.mark(marksFor(node.marks, [change ?? []].flat()))];
+    });
+  });
+  const pPr = joined("w:pPr", before.attrs.pPr, shared.attrs.pPr, own.attrs.pPr);
+  const [numPr, theirs] = [pPr, shared.attrs.pPr].map(xml => childXml(xml, "w:numPr"));
+  const { list } = (numPr === theirs ? shared : own).attrs;
+  const line = version.type.create({ ...version.attrs, pPr, list }, Fragment.from(content));
+  ofBoth.add(line);
+  return line;
+}
+
+/** Gives lines that two have changed the look that they have in a merged text. No letter moves. */
+export function takeLooksOfBoth(tr: Transaction, merged: Node): Transaction {
+  const [lines, others] = [linesIn(tr.doc), linesIn(merged)];
+  const isSame = (i: number, j: number) => lines[i]?.text === others[j]?.text;
+  for (const [i, j] of commonPlaces(lines.length, others.length, isSame)) {
+    const [{ line, pos }, { line: same }] = [lines[i], others[j]] as [LineAt, LineAt];
+    if (!ofBoth.has(same) || lookOf(line) === lookOf(same)) continue;
+    for (const name of ["pPr", "list"])
+      if (line.attrs[name] !== same.attrs[name]) tr.setNodeAttribute(pos, name, same.attrs[name]);
+    same.forEach((piece, offset) => {
+      const [from, to] = [pos + 1 + offset, pos + 1 + offset + piece.nodeSize];
+      if (!marks.within.isInSet(piece.marks)) tr.removeMark(from, to, marks.within);
+      for (const mark of piece.marks) tr.addMark(from, to, mark);
+    });
+  }
+  return tr;
+}
+
+interface LineAt {
+  readonly line: Node;
+  readonly pos: number;
+  /** With one letter for each sign and object. */
+  readonly text: string;
+}
+
+function linesIn(doc: Node): LineAt[] {
+  const lines: LineAt[] = [];
+  doc.descendants((line, pos) => {
+    const text = line.isTextblock ? line.textBetween(0, line.content.size, "", SIGN) : "";
+    if (text.trim()) lines.push({ line, pos, text });
+  });
+  return lines;
+}
+
+/** What all of some letters were given that one of this look lacks. Where her `own` look is one that none of them had, it stays. */
+function given(
+  changes: readonly Change[],
+  look: Look,
+  isOwn: boolean,
+): Readonly<Record<string, string | null>> {
+  const after = changes[0]?.after ?? {};
+  const names = new Set(changes.flatMap(({ before }) => Object.keys({ ...before, ...after })));
+  const isGiven = (name: string) =>
+    look[name] !== after[name] &&
+    changes.every(change => change.after[name] === after[name]) &&
+    changes.some(({ before }) => before[name] !== after[name]) &&
+    (!isOwn || changes.some(({ before }) => before[name] === look[name]));
+  return Object.fromEntries([...names].filter(isGiven).map(name => [name, after[name] ?? null]));
+}
+
+/** What one side has made of each earlier letter, with one list for neighbours that are alike, and of all words of the line. */
+function changesIn(earlier: Line, later: Line) {
+  const ofLetters: Change[] = [];
+  const ofWords = new Set<Change>();
+  let last: Change | undefined;
+  originsOf(earlier.text, later.text).forEach((origin, at) => {
+    const after = later.looks[at] ?? {};
+    const before = earlier.looks[origin] ?? after;
+    if (last?.before !== before || last.after !== after) last = { before, after };
+    if (origin >= 0) ofLetters[origin] = last;
+    if (IN_WORD.test(later.text[at] ?? "")) ofWords.add(last);
+  });
+  const ofLine = new Map(Array.from(ofWords, change => [JSON.stringify(change), change]));
+  return { ofLetters, ofLine: [...ofLine.values()] };
+}
+
+const isLetters = ({ isText, type }: Node) => isText || type === nodes.sign;
+
+function lineOf(paragraph: Node): Line {
+  const letters = paragraph.children.filter(isLetters);
+  return {
+    text: letters.map(({ text = SIGN }) => text).join(""),
+    looks: letters.flatMap(({ marks, nodeSize }) => Array<Look>(nodeSize).fill(lookOfRun(marks))),
+  };
+}
+
+const lookOfRun = (set: readonly Mark[]): Look => ({
+  ...propertiesIn(rPrOf(set)),
+  link: linkOf(set)?.href || undefined,
+});
