@@ -4,6 +4,7 @@ import { StepMap } from "prosemirror-transform";
 import { base64Of } from "../../../../main/common/base64.ts";
 import { commonPlaces } from "../../../../main/common/differences.ts";
 import { nodes, rPrOf } from "../model/schema.ts";
+import { WORDS } from "./letters.ts";
 
 /** A stretch of a document, and what stands in its place in another one. Each change can be made by itself. */
 interface Change {
@@ -21,8 +22,6 @@ interface Token {
   /** How much deeper the next one stands. */
   readonly deeper: number;
 }
-
-const WORDS = /[\p{L}\p{M}\p{N}]+|./gsu;
 
 function tokensOf(doc: Node): Token[] {
   const tokens: Token[] = [];

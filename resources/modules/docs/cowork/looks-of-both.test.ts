@@ -1,7 +1,7 @@
 import type { Mark, Node } from "prosemirror-model";
 import { expect, test } from "vitest";
 import { linkWrapper } from "../editing/insert.ts";
-import { marks, nodes, pathOf, rPrOf, schema, type Wrapper } from "../model/schema.ts";
+import { inlineOf, marks, nodes, pathOf, rPrOf, type Wrapper } from "../model/schema.ts";
 import { merged } from "./merging.ts";
 
 const properties: Readonly<Record<string, string>> = {
@@ -30,9 +30,9 @@ function docOf(text: string): Node {
     const pPr = [...signs].map(sign => ofLines[sign]).join("");
     const runs = Array.from(
       line.slice(signs.length).matchAll(/\[(\S+) (.*?)\]|[^[]+/g),
-      ([all, names = "", words = all]) => schema.text(words, marksOf(names.split(","))),
+      ([all, names = "", words = all]) => inlineOf(words, marksOf(names.split(","))),
     );
-    return nodes.paragraph.create({ pPr: pPr && `<w:pPr>${pPr}</w:pPr>` }, runs);
+    return nodes.paragraph.create({ pPr: pPr && `<w:pPr>${pPr}</w:pPr>` }, runs.flat());
   });
   return nodes.doc.create(null, nodes.section.create(null, lines));
 }
@@ -52,10 +52,11 @@ function textOf(doc: Node): string {
   const namesIn = (xml: string, table: Readonly<Record<string, string>>) =>
     Object.keys(table).filter(name => xml.includes(table[name] ?? ""));
   const lines = doc.child(0).children.map(({ attrs, children }) => {
-    const runs = children.map(({ text, marks }) => {
+    const runs = children.map(({ text, attrs, marks }) => {
       const around = pathOf(marks).map(({ href = "ins" }) => href);
       const names = [...around, ...namesIn(rPrOf(marks), properties)];
-      return names.length > 0 ? `[${names} ${text}]` : text;
+      const shown = text ?? attrs.text;
+      return names.length > 0 ? `[${names} ${shown}]` : shown;
     });
     return [...namesIn(attrs.pPr, ofLines), ...runs].join("");
   });
@@ -63,7 +64,14 @@ function textOf(doc: Node): string {
 }
 
 test.each([
-  ["words, and a look", "A. 3", "A. 3 (cm)", "A. [b 3]", "A. [b 3] (cm)"],
+  ["words, and a look", "A. 3\tB. 4", "A. 3\tB. 4 (cm)", "A. [b 3]\tB. 4", "A. [b 3]\tB. 4 (cm)"],
+  [
+    "a line in two, and a look",
+    "A. 3 B. 4 C. 5",
+    "A. 3/B. 4/C. 5",
+    "A. 3 [b B. 4] C. 5",
+    "A. 3/[b B. 4]/C. 5",
+  ],
   ["words, and a look of the whole line", "A. 3", "A. 3 (cm)", "[b A. 3]", "[b A. 3 (cm)]"],
   ["two looks", "một hai ba", "[b một hai] ba", "một [i hai ba]", "[b một ][b,i hai][i  ba]"],
   ["words, and a look within a word", "H2O", "Nước là H2O", "H[sub 2]O", "Nước là H[sub 2]O"],

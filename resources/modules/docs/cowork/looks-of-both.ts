@@ -10,7 +10,7 @@ import { changedRun } from "../editing/format.ts";
 import { inLink, linkWrapper } from "../editing/insert.ts";
 import { joined, propertiesIn } from "../model/properties.ts";
 import { linkOf, marks, nodes, rPrOf, type Wrapper } from "../model/schema.ts";
-import { IN_WORD, originsOf } from "./letters.ts";
+import { IN_WORD, letterOrigins } from "./letters.ts";
 import { lookOf } from "./wording.ts";
 
 /** The properties of a run by their names, and where its link leads. */
@@ -31,7 +31,7 @@ interface Change {
 
 const SIGN = "\t";
 
-/** The lines that have been made here. */
+/** Lines that look as two have made them. */
 const ofBoth = new WeakSet<Node>();
 
 /** One of two versions of a paragraph, with what the other side has changed of its look. */
@@ -40,18 +40,22 @@ export function withLooksOfBoth(version: Node, before: Node, shared: Node, own: 
   if (lookOf(other) === lookOf(before)) return version;
   const earlier = lineOf(before);
   const { ofLetters, ofLine } = changesIn(earlier, lineOf(other));
-  const origins = originsOf(earlier.text, lineOf(version).text);
+  const origins = letterOrigins(earlier.text, lineOf(version).text);
   let place = 0;
+  let run: Mark | undefined;
   let link: Wrapper | undefined;
 
   function marksFor(set: readonly Mark[], changes: readonly Change[]): readonly Mark[] {
-    const { link: href, ...run } = given(changes, lookOfRun(set), version === own);
+    const { link: href, ...look } = given(changes, lookOfRun(set), version === own);
+    run = Object.keys(look).length > 0 ? changedRun(set, look) : marks.run.isInSet(set);
     link = href ? (link?.href === href ? link : linkWrapper(href)) : undefined;
-    const changed = Object.keys(run).length > 0 ? changedRun(set, run).addToSet(set) : set;
+    const changed = run?.addToSet(set) ?? set;
     return href === undefined ? changed : inLink(changed, link);
   }
 
   const content = version.children.flatMap(node => {
+    // What is typed behind a bookmark goes on like the words before it.
+    if (node.type === nodes.marker) return [node.mark(run?.addToSet(node.marks) ?? node.marks)];
     if (!isLetters(node)) return [node];
     // A new sign may be one only in its own font.
     const ofNew = node.isText ? ofLine : [];
@@ -62,7 +66,7 @@ export function withLooksOfBoth(version: Node, before: Node, shared: Node, own: 
     let start = 0;
     return changes.flatMap((change, i) => {
       if (i + 1 < changes.length && change === changes[i + 1]) return [];
-      const piece = node.cut(start, i + 1);
+      const piece = node.isText ? node.cut(start, i + 1) : node;
       start = i + 1;
       return [piece.mark(marksFor(node.marks, [change ?? []].flat()))];
     });
@@ -130,7 +134,7 @@ function changesIn(earlier: Line, later: Line) {
   const ofLetters: Change[] = [];
   const ofWords = new Set<Change>();
   let last: Change | undefined;
-  originsOf(earlier.text, later.text).forEach((origin, at) => {
+  letterOrigins(earlier.text, later.text).forEach((origin, at) => {
     const after = later.looks[at] ?? {};
     const before = earlier.looks[origin] ?? after;
     if (last?.before !== before || last.after !== after) last = { before, after };

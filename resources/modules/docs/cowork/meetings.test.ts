@@ -460,17 +460,18 @@ test.each(stories)("%s", async (_, story, text, ...aside) => {
 });
 
 test.each([
-  ["lan drops. lan writes a. minh formats bold. lan returns.", "một a", ["b"]],
-  ["lan drops. lan formats bold. minh writes a. lan returns.", "một a", ["b"]],
-  ["lan drops. lan formats bold. minh formats italic. lan returns.", "một", ["b", "i"]],
+  ["lan drops. lan writes a. minh formats bold.", "một a", ["b"]],
+  ["lan drops. lan formats bold. minh writes a.", "một a", ["b"]],
+  ["lan drops. lan formats bold. minh formats italic.", "một", ["b", "i"]],
 ])(
   "a line that two have changed while one is away looks as both have made it: %s",
   async (story, text, look) => {
     const room = newRoom();
     files.drive.set(room, await smallDocx(p(say("một")) + p(say("hai"))));
     const people: Writer[] = [];
+    // A look comes unseen: the last words come behind it.
     await play(
-      `lan opens. lan joins. minh opens. minh joins. ${story}`,
+      `lan opens. lan joins. minh opens. minh joins. ${story} lan returns. lan writes b 2.`,
       (_, line) => people[people.push(new Writer(room, line)) - 1] as Writer,
     );
     for (const { doc } of people) {

@@ -1,6 +1,7 @@
 import { Fragment, type Node, Slice } from "prosemirror-model";
 import { ReplaceStep, Transform } from "prosemirror-transform";
 import { commonPlaces } from "../../../../main/common/differences.ts";
+import { WORDS } from "./letters.ts";
 import { lookOf, originsIn, propertiesOf } from "./wording.ts";
 
 /**
@@ -48,7 +49,7 @@ const piecesOf = (node: Node): readonly Node[] =>
   node.children.flatMap(child => {
     if (!child.text) return [child];
     let end = 0;
-    return Array.from(child.text.matchAll(/[\p{L}\p{M}\p{N}]+|./gsu), ([word]) => {
+    return Array.from(child.text.matchAll(WORDS), ([word]) => {
       end += word.length;
       return child.cut(end - word.length, end);
     });

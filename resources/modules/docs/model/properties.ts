@@ -42,26 +42,18 @@ export function changed(name: keyof typeof orders, xml: string, changes: Changes
   return result === `<${name}/>` || result === `<${name}></${name}>` ? "" : result;
 }
 
-/** The XML of each of some properties by its name. */
 export const propertiesIn = (xml: string): Readonly<Record<string, string>> =>
   Object.fromEntries(childXmls(xml).map(child => [nameOf(child), child]));
 
-/** Properties that two have changed without each other: each as whoever changed it has made it, where both did as `own` has it. */
+/** The properties that two have changed without each other, each as whoever changed it has made it: where both did, `own`. */
 export function joined(name: keyof typeof orders, before = "", shared = "", own = ""): string {
   if (shared === before) return own;
-  const [was, theirs, hers] = [before, shared, own].map(propertiesIn) as [
-    Record<string, string>,
-    Record<string, string>,
-    Record<string, string>,
-  ];
-  const names = Object.keys({ ...was, ...hers }).filter(child => was[child] !== hers[child]);
-  const changes = names.map(child => [
-    child,
-    child === "w:rPr"
-      ? joined(child, was[child], theirs[child], hers[child])
-      : (hers[child] ?? null),
-  ]);
-  return changed(name, shared, Object.fromEntries(changes));
+  const [was, theirs, hers] = [propertiesIn(before), propertiesIn(shared), propertiesIn(own)];
+  const changes: Record<string, string | null> = {};
+  for (const child of Object.keys({ ...was, ...hers }))
+    if (child === "w:rPr") changes[child] = joined(child, was[child], theirs[child], hers[child]);
+    else if (was[child] !== hers[child]) changes[child] = hers[child] ?? null;
+  return changed(name, shared, changes);
 }
 
 /** A paragraph's properties, each once and in their order: a copy must not repeat what its file has wrong. */
