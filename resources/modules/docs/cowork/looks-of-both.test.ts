@@ -20,9 +20,11 @@ const ofLines: Readonly<Record<string, string>> = {
 };
 const tracked: Wrapper = { id: 7, open: '<w:ins w:id="7" w:author="An">', close: "</w:ins>" };
 
+const equation = { xml: "<m:oMath/>", text: "√", bare: true };
+
 /**
- * Lines between "/". In them "[b,i một]" is bold and italic, "[ins một]" a tracked insertion, and "[#a một]" a link to
- * "#a". Signs in front are properties of the line.
+ * Lines between "/". In them "[b,i một]" is bold and italic, "[ins một]" a tracked insertion, "[#a một]" a link to "#a",
+ * and "[b √]" an equation. Signs in front are properties of the line.
  */
 function docOf(text: string): Node {
   const lines = text.split("/").map(line => {
@@ -30,7 +32,10 @@ function docOf(text: string): Node {
     const pPr = [...signs].map(sign => ofLines[sign]).join("");
     const runs = Array.from(
       line.slice(signs.length).matchAll(/\[(\S+) (.*?)\]|[^[]+/g),
-      ([all, names = "", words = all]) => inlineOf(words, marksOf(names.split(","))),
+      ([all, names = "", words = all]) => {
+        const set = marksOf(names.split(","));
+        return words === "√" ? nodes.object.create(equation, null, set) : inlineOf(words, set);
+      },
     );
     return nodes.paragraph.create({ pPr: pPr && `<w:pPr>${pPr}</w:pPr>` }, runs.flat());
   });
@@ -73,6 +78,13 @@ test.each([
     "A. 3/[b B. 4]/C. 5",
   ],
   ["words, and a look of the whole line", "A. 3", "A. 3 (cm)", "[b A. 3]", "[b A. 3 (cm)]"],
+  [
+    "words, and a look of an equation",
+    "[b √] cm",
+    "[b √] cm và m",
+    "[s14 √] cm",
+    "[s14 √] cm và m",
+  ],
   ["two looks", "một hai ba", "[b một hai] ba", "một [i hai ba]", "[b một ][b,i hai][i  ba]"],
   ["words, and a look within a word", "H2O", "Nước là H2O", "H[sub 2]O", "Nước là H[sub 2]O"],
   [
@@ -120,6 +132,8 @@ test.each([
   expect(textOf(result)).toBe(expected);
   expect(textOf(merged(known, hers, theirs).doc)).toBe(expected);
   expect(textOf(merged(known, result, hers).doc)).toBe(expected);
+  expect(merged(known, theirs, known).doc.eq(theirs)).toBe(true);
+  expect(merged(known, known, hers).doc.eq(hers)).toBe(true);
 });
 
 test.each([
@@ -130,4 +144,9 @@ test.each([
   ["words, of which one has all", "một", "[b một] hai", "một hai ba", "[b một] hai ba"],
 ])("two who were apart and have both changed: %s", (_, before, shared, own, expected) => {
   expect(textOf(merged(docOf(before), docOf(shared), docOf(own)).doc)).toBe(expected);
+});
+
+test("two who have no earlier text in common: a word that only one has keeps its look", () => {
+  const shared = docOf("[blue một ][red hai]");
+  expect(textOf(merged(undefined, shared, docOf("[blue một]")).doc)).toBe(textOf(shared));
 });

@@ -16,7 +16,7 @@ import { lookOf } from "./wording.ts";
 /** The properties of a run by their names, and where its link leads. */
 type Look = Readonly<Record<string, string | undefined>>;
 
-/** The letters of a paragraph with its signs, each of which stands for one letter. */
+/** The letters of a paragraph with its signs and equations, each of which stands for one letter. */
 interface Line {
   readonly text: string;
   /** Of each letter. Those of one run have one in common. */
@@ -145,7 +145,9 @@ function changesIn(earlier: Line, later: Line) {
   return { ofLetters, ofLine: [...ofLine.values()] };
 }
 
-const isLetters = ({ isText, type }: Node) => isText || type === nodes.sign;
+/** Notes, comments and pictures are none: their numbers are others in each file. */
+const isLetters = ({ isText, type, attrs }: Node) =>
+  isText || type === nodes.sign || (type === nodes.object && attrs.xml.startsWith("<m:"));
 
 function lineOf(paragraph: Node): Line {
   const letters = paragraph.children.filter(isLetters);

@@ -1,8 +1,8 @@
 /**
  * Two texts that have gone on without each other, merged by whole blocks. What only one of them has changed, moved or
  * deleted is as that one has it. A paragraph that both have changed stands twice, unless one version has all of the
- * other; what one has deleted and the other changed stays. So no word is lost, and no two are run together. How it looks is
- * merged by letters.
+ * other; what one has deleted and the other changed stays. So no word is lost, and no two are run together. Only the look
+ * of a paragraph is merged by letters.
  */
 import { Fragment, type Node } from "prosemirror-model";
 import { FILLER, nodes, schema } from "../model/schema.ts";
@@ -107,11 +107,8 @@ function mergedBlocks(
     const whole = before[place];
     const other = isOwn ? shared[inShared.get(place) ?? -1] : own[inOwn.get(place) ?? -1];
     if (!whole || !other || !sayTheSame(whole, other)) return line;
-    return withLooksOfBoth(
-      line,
-      whole,
-      ...(isOwn ? ([other, line] as const) : ([line, other] as const)),
-    );
+    const [theirs, hers] = isOwn ? [other, line] : [line, other];
+    return withLooksOfBoth(line, whole, theirs, hers);
   }
 
   const places = shared.map((block, at): Place => {
