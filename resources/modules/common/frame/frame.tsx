@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { baseName } from "../../../../main/common/base-name.ts";
-import { Button, Icon, IconButton, MenuButton, Notice } from "../../../../ui/index.ts";
+import { Button, Icon, MenuButton } from "../../../../ui/index.ts";
 import type { AgentDefinition } from "../agent/definition.ts";
 import { DocumentAgent } from "../agent/document-agent.tsx";
 import type { Command, CommandMenu, Entry } from "../commands/command.ts";
@@ -11,10 +11,10 @@ import { setCommandStage, startCommand } from "../commands/running.ts";
 import { Toolbar } from "../commands/toolbar.tsx";
 import { beginTyping } from "../early-typing.ts";
 import { host, nameOfTabFile } from "../host.ts";
-import { notices, type PageNotice, useNotices } from "../notices.ts";
 import { texts } from "../texts.ts";
 import { DrawingGuard } from "./drawing-guard.tsx";
 import { useIdlePresses } from "./idle-presses.ts";
+import { NoticeLines } from "./notice-lines.tsx";
 import { SaveDialog } from "./save-dialog.tsx";
 import type { Saving } from "./saving.ts";
 import { type DocumentState, Status } from "./status.tsx";
@@ -168,37 +168,4 @@ function useKeys(entries: readonly Entry[]): void {
     document.addEventListener("keydown", press);
     return () => document.removeEventListener("keydown", press);
   }, []);
-}
-
-const NoticeLines = () =>
-  useNotices().map(notice => <NoticeLine key={notice.text} notice={notice} />);
-
-function NoticeLine({ notice }: { notice: PageNotice }) {
-  const { action } = notice;
-  // The keyboard stays in the document.
-  const onMouseDown = (event: React.MouseEvent) => event.preventDefault();
-  const close = (
-    <>
-      {action && (
-        <Button small onMouseDown={onMouseDown} onClick={action.run}>
-          {action.label}
-        </Button>
-      )}
-      <IconButton
-        small
-        icon="close"
-        label={texts.close}
-        onMouseDown={onMouseDown}
-        onClick={() => notices.clear(notice)}
-      />
-    </>
-  );
-  return (
-    <Notice
-      tone={notice.kind === "problem" ? "danger" : "accent"}
-      action={notice.kind !== "work" && close}
-    >
-      {notice.text}
-    </Notice>
-  );
 }

@@ -128,9 +128,7 @@ export function FindBar({
           {texts.replaceAll}
         </Button>
       </span>
-      {standsBeside(editor, wanted, mindCase) && (
-        <output className="find-beside">{texts.foundBeside}</output>
-      )}
+      {standsBeside(editor, wanted, mindCase) && <output>{texts.foundBeside}</output>}
     </search>
   );
 }
