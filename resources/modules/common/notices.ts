@@ -1,4 +1,4 @@
-/** The lines under a document's bar, where the page tells what went wrong, what is done, or what is under way. */
+/** The lines over a document, where the page tells what went wrong, what is done, or what is under way. */
 import { reasonOf, words } from "./failures.ts";
 import { filled } from "./language.ts";
 import { Store, useStore } from "./store.ts";

@@ -6,8 +6,8 @@ type Box = Pick<DOMRect, "left" | "top" | "right" | "bottom">;
 const places = ["top right", "bottom right", "bottom left", "top left"];
 
 /**
- * Keeps `list`, while it is there, away from where the user is in the document. It goes to another place, by its
- * `data-place`, only when something is under it: it would jump with each line that she writes. `content` is what it shows.
+ * Keeps `list`, while it is there and shows `content`, away from where the user is in the document. Its `data-place` says
+ * where it lies. It stays there until she comes below it: else it would jump with each line that she writes.
  */
 export function useClearPlace(list: RefObject<HTMLElement | null>, content: unknown): void {
   const pressed = useRef<Box>(undefined);
