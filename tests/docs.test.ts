@@ -26,6 +26,7 @@ import {
   smallDocx,
   tbl,
   tc,
+  textBox,
   tr,
   val,
   w,
@@ -509,6 +510,35 @@ test("a text box shows what it holds, and covers no text below it", async () => 
     .locator(".box-text")
     .evaluateAll(all => all.map(one => one.getBoundingClientRect().height > 51));
   expect(heights).toEqual([false, true]);
+});
+
+test("a frame, a text box and a formula stay when one types in, beside and on them", async () => {
+  const line =
+    '<a:prstGeom prst="rect"/><a:ln><a:solidFill><a:srgbClr val="000000"/></a:solidFill></a:ln>';
+  const place = (across: number) =>
+    `<wp:positionH relativeFrom="column"><wp:posOffset>${across}</wp:posOffset></wp:positionH><wp:wrapNone/>`;
+  const around = drawing(shape(frame(952_500, 476_250) + line), place(0));
+  const box = drawing(textBox(p(say("Mã đề: 101"))), place(2_857_500));
+  const formula = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
+  const page = await opened(
+    "Khung",
+    p(say("Họ tên"), around) + p(say("Ngày ")) + p(box, formula, say(" là số")),
+  );
+  await page.text.getByText("Ngày").click();
+  await press("End", "1", "5");
+  await page.text.getByText("Họ tên").click({ clickCount: 3 });
+  await press("A", "n", "End", "Backspace");
+  await page.text.locator("math").click();
+  await press("2");
+  await page.text.getByText("Mã đề").click();
+  await press("Backspace", "2");
+  await page.frame.getByText("Không gõ hay dán").waitFor();
+  await expect
+    .poll(() => lines(page))
+    .toEqual(["A", "Ngày 15", "Mã đề: 101x2 là số", "Mã đề: 101"]);
+  expect(await page.text.locator(".frame").count()).toBe(2);
+  await press("Delete");
+  await expect.poll(() => page.text.locator(".frame").count()).toBe(1);
 });
 
 test("a row that is longer than a page runs on, and the PDF has each section's own paper", async () => {

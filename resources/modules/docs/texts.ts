@@ -31,6 +31,10 @@ export const texts = textsOf({
     "Some pictures are still being drawn and are not copied for other programs. Copy again once they show.",
   ],
   keptObject: ["Đối tượng", "Object"],
+  drawingSelected: [
+    "Không gõ hay dán vào hình hoặc khung chữ đang chọn được. Muốn xoá, hãy bấm Delete hoặc cắt.",
+    "Nothing can be typed or pasted in the drawing or text box that is selected. To remove it, press Delete or cut it.",
+  ],
   followLink: ["Ctrl + bấm để mở", "Ctrl+click to follow"],
 
   needsPassword: ["“{name}” được bảo vệ bằng mật khẩu.", "“{name}” is protected by a password."],

@@ -16,11 +16,13 @@ import {
   insertTable,
   linkAt,
   pictureNode,
+  replaceInline,
   roomInText,
   setLink,
 } from "../editing/insert.ts";
 import { breakPage } from "../editing/keys.ts";
 import { forgetPlace, keepPlace, land } from "../editing/landing.ts";
+import { isOfObject, leaveObject } from "../editing/selected-object.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 
@@ -65,6 +67,7 @@ export function insertCommands(editor: Editor) {
 }
 
 async function insertPicture({ view, looks }: Editor): Promise<void> {
+  view.dispatch(leaveObject(view.state.tr));
   // What is typed as soon as the picture is chosen goes behind it.
   const place = keepPlace(view);
   try {
@@ -114,7 +117,9 @@ function linkCommand(editor: Editor): Command {
       // A file may name others, by addresses that nobody could type here.
       const isMeant = address === href || typed.startsWith("#") || (href && !typed);
       const target = isMeant ? typed : webAddressOf(typed);
-      const ranges = range === editor.view.state.selection ? selectedRanges(range) : [range];
+      const { selection } = editor.view.state;
+      const linked = words && isOfObject(selection) ? { from: range.to, to: range.to } : range;
+      const ranges = linked === selection ? selectedRanges(selection) : [linked];
       editor.change(tr => {
         for (const one of ranges) setLink(tr, one, target, words);
       });
@@ -141,9 +146,10 @@ function equationCommand(editor: Editor): Command {
       };
     },
     run({ latex }) {
+      const put = selected().startsWith("<m:") ? replaceInline : insertInline;
       try {
         editor.change(tr =>
-          insertInline(
+          put(
             tr,
             equationNode(
               latex,

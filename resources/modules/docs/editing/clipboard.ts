@@ -37,16 +37,17 @@ import { texts } from "../texts.ts";
 import { cellAround, selectedRanges } from "./cells.ts";
 import { writeLists } from "./copied-lists.ts";
 import { writeNotes } from "./copied-notes.ts";
-import { deleteSelected } from "./deleting.ts";
+import { cutSelected } from "./deleting.ts";
 import { pictureEntry, pictureUrl } from "./file-pictures.ts";
 import { marksAt, marksForLetters } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
-import { insertInline, pictureNode, roomAt, roomInText, tableNode } from "./insert.ts";
+import { pictureNode, replaceInline, roomAt, roomInText, tableNode } from "./insert.ts";
 import { land } from "./landing.ts";
 import { packed, type Unpacked, unpacked } from "./parcel.ts";
 import { labelsIn, plainTextOf } from "./plain-text.ts";
 import { withNewNumbers, withSharedNumbers } from "./shared-numbers.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
+import { refusesWords } from "./typing-on-objects.ts";
 import { takeRows } from "./whole-rows.ts";
 
 /** The browser lets a page write to the clipboard for so many milliseconds after a key. */
@@ -118,7 +119,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     else if (holder.querySelector(".frame")) void putDrawings(token, pack, data);
     if (event.type === "cut" && view.editable) {
       const { tr } = view.state;
-      view.dispatch((takeRows(tr, looks) ?? deleteSelected(tr)).scrollIntoView());
+      view.dispatch((takeRows(tr, looks) ?? cutSelected(tr)).scrollIntoView());
     }
     return true;
   }
@@ -175,7 +176,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       );
       const landings = pictures.map(picture =>
         land(view, picture, (tr, read) =>
-          insertInline(tr, pictureNode(read, roomInText(tr, looks))),
+          replaceInline(tr, pictureNode(read, roomInText(tr, looks))),
         ),
       );
       await Promise.all(landings);
@@ -211,7 +212,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     if (selectedRanges(dragged).some(({ from, to }) => target > from && target < to)) return;
     const slice = sliceOf(dragged, source);
     const tr = view.state.tr.setSelection(dragged);
-    if (isCut && !takeRows(tr, looks)) deleteSelected(tr);
+    if (isCut && !takeRows(tr, looks)) cutSelected(tr);
     caretAt(tr, tr.mapping.map(target));
     view.dispatch(putSlice(tr, withNewNumbers(slice, tr.selection.$from, looks), source));
     view.focus();
@@ -238,7 +239,8 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
           view.state.selection.$from.parent.attrs.pPr,
         ),
       handleDOMEvents: { copy, cut: copy, keydown: noteShift, keyup: noteShift },
-      handlePaste: (view, event) => taken(view, event.clipboardData, isShiftHeld),
+      handlePaste: (view, event) =>
+        refusesWords(view) || taken(view, event.clipboardData, isShiftHeld),
       handleDrop(view, event, _, isCut) {
         const { pos } = view.posAtCoords({ left: event.clientX, top: event.clientY }) ?? {};
         if (pos === undefined) return true;

@@ -2,6 +2,7 @@ import { Fragment } from "prosemirror-model";
 import { Selection, TextSelection, type Transaction } from "prosemirror-state";
 import { nodes } from "../model/schema.ts";
 import { type Range, selectedCells, selectedRanges, wholeRange } from "./cells.ts";
+import { deleteAround, drawingsAmongWords } from "./drawings-beside.ts";
 
 /** Whether the two ends of a selection lie in different cells, or one in a table and one outside. */
 export function crossesCells({ $from, $to }: Selection): boolean {
@@ -13,10 +14,19 @@ export function crossesCells({ $from, $to }: Selection): boolean {
   });
 }
 
-/** Deletes what is selected. Selected cells lose only their text; rows go with what is selected outside their table. */
+/** Deletes what is to stand elsewhere, with the drawings beside it. */
+export const cutSelected = (tr: Transaction): Transaction =>
+  crossesCells(tr.selection) ? deleteSelected(tr) : tr.deleteSelection();
+
+/**
+ * Deletes what is selected. Selected cells lose only their text; rows go with what is selected outside their table.
+ * Drawings beside the words of one paragraph stay.
+ */
 export function deleteSelected(tr: Transaction): Transaction {
   const { selection, doc } = tr;
   if (selection.empty) return tr;
+  const drawings = drawingsAmongWords(selection);
+  if (drawings.length > 0) return deleteAround(tr, drawings);
   if (!crossesCells(selection)) return tr.deleteSelection();
   if (selectedCells(selection)) return emptyCells(tr, selectedRanges(selection));
   const { from, to } = wholeRange(selection);

@@ -30,6 +30,7 @@ import { clipboardFor } from "./clipboard.ts";
 import { keysFor } from "./keys.ts";
 import { landingPlaces } from "./landing.ts";
 import { selectingByMouse } from "./selecting-by-mouse.ts";
+import { typingOnObjects } from "./typing-on-objects.ts";
 
 /** One open document on its paper: what is shown, typed in, and changed by commands, the agent and other people. */
 export class Editor {
@@ -56,6 +57,7 @@ export class Editor {
     const elements = elementsFor(this.looks, this.#objects);
     this.#plugins = [
       selectingByMouse(),
+      typingOnObjects(),
       history(),
       ...keysFor(this.looks),
       clipboardFor(this.looks, elements, this.#objects),

@@ -1,6 +1,6 @@
 /** New things in a document: their nodes, and how they get to the caret. */
 import type { Mark, Node } from "prosemirror-model";
-import { Selection, type Transaction } from "prosemirror-state";
+import { Selection, TextSelection, type Transaction } from "prosemirror-state";
 import { base64Of } from "../../../../main/common/base64.ts";
 import { latexToOmml } from "../../../../main/common/equations/read-latex.ts";
 import { EMU_PER_PX } from "../../../../main/common/units.ts";
@@ -28,6 +28,7 @@ import { sectionOf } from "../showing/section.ts";
 import type { Range } from "./cells.ts";
 import { deleteSelected } from "./deleting.ts";
 import { changedRun, linkLook, marksAt, noLinkLook } from "./format.ts";
+import { leaveObject } from "./selected-object.ts";
 
 /** The room for something at a place, in twips: the text's width and height, or its cell's share of the width. */
 export function roomAt(doc: Node, pos: number, source: Source): { width: number; height: number } {
@@ -55,7 +56,12 @@ export function roomInText({ doc, selection: { $from } }: Transaction, looks: Lo
   return { width: Math.max(360, width - left - right), height };
 }
 
-export function insertInline(tr: Transaction, node: Node): Transaction {
+/** Behind an object that is selected, or in the place of selected words. */
+export const insertInline = (tr: Transaction, node: Node): Transaction =>
+  replaceInline(leaveObject(tr), node);
+
+/** In the place of whatever is selected. */
+export function replaceInline(tr: Transaction, node: Node): Transaction {
   const set = marksAt(tr);
   return deleteSelected(tr).replaceSelectionWith(node.mark(set), false);
 }
@@ -236,7 +242,11 @@ export function linkAt({ $from }: Selection): (Range & { href: string }) | undef
 /** Makes a link of a range, or with an empty address plain text again. With a text, that takes the range's place. */
 export function setLink(tr: Transaction, range: Range, href: string, text?: string): Transaction {
   const { from } = range;
-  if (text) tr.replaceWith(from, range.to, schema.text(text, marksAt(tr)));
+  if (text) {
+    const words = schema.text(text, marksAt(tr));
+    tr.setSelection(TextSelection.create(tr.doc, from, range.to));
+    deleteSelected(tr).insert(from, words);
+  }
   const to = text ? from + text.length : range.to;
   const link = href ? linkWrapper(href) : undefined;
   tr.doc.nodesBetween(from, to, (node, pos) => {

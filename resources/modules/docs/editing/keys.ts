@@ -25,9 +25,11 @@ import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
 import { cellDepth, fromEdgeToEdge } from "./cells.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
+import { drawingsAmongWords, isPassed, partedAt } from "./drawings-beside.ts";
 import { edgeOfTable } from "./edge-of-table.ts";
 import { formatParagraphs, listChanges, marksAt, marksForLetters, marksLeftBy } from "./format.ts";
 import { insertInline, pageBreakNode } from "./insert.ts";
+import { isOfObject, leaveObject } from "./selected-object.ts";
 import { showingCells } from "./showing-cells.ts";
 import { addRows } from "./table-parts.ts";
 import { extendToCell, toLine } from "./up-and-down.ts";
@@ -46,14 +48,17 @@ const PASSES = "passes markers";
 /** The code of each key that an input method takes. */
 const FOR_INPUT_METHOD = 229;
 
-/** The caret passes what shows nothing before a key takes effect, so that no key seems to be lost on it. */
+/** The caret passes what has no place among the letters before a key takes effect, so that none seems to be lost on it. */
 const passMarkers =
   (direction: -1 | 1, extend = false): Command =>
   ({ selection, tr }, dispatch) => {
     let { $head } = selection;
-    const beside = () => (direction < 0 ? $head.nodeBefore : $head.nodeAfter);
+    const isBesidePassed = () => {
+      const beside = direction < 0 ? $head.nodeBefore : $head.nodeAfter;
+      return beside !== null && isPassed(beside);
+    };
     if (!(selection instanceof TextSelection) || (!selection.empty && !extend)) return false;
-    while (beside()?.type === nodes.marker) $head = tr.doc.resolve($head.pos + direction);
+    while (isBesidePassed()) $head = tr.doc.resolve($head.pos + direction);
     if ($head !== selection.$head)
       dispatch?.(
         tr
@@ -65,8 +70,12 @@ const passMarkers =
 
 /** A new paragraph like this one; after a heading a plain one. */
 export function splitParagraph(tr: Transaction, looks: Looks): Transaction {
-  const typed = marksAt(tr).filter(mark => mark.type === marks.run);
-  const { $from } = deleteSelected(tr).selection;
+  // A paragraph of its own comes behind a block.
+  if (isOfObject(tr.selection) && tr.selection.node.isBlock) return leaveObject(tr);
+  const typed = marksAt(leaveObject(tr)).filter(mark => mark.type === marks.run);
+  const { $from: $caret } = deleteSelected(tr).selection;
+  const $from = tr.doc.resolve(partedAt($caret));
+  if ($from.pos !== $caret.pos) tr.setSelection(new TextSelection($from));
   if (!$from.parent.isTextblock) return tr.replaceSelectionWith(nodes.paragraph.create());
   const { attrs, content } = $from.parent;
   const isAtEnd = $from.parentOffset === content.size;
@@ -140,7 +149,10 @@ export function keysFor(looks: Looks): Plugin[] {
     edgeOfTable(),
     keymap({
       Backspace: passMarkers(-1),
+      "Shift-Backspace": passMarkers(-1),
+      "Mod-Backspace": passMarkers(-1),
       Delete: passMarkers(1),
+      "Mod-Delete": passMarkers(1),
       ArrowLeft: passMarkers(-1),
       ArrowRight: passMarkers(1),
       "Shift-ArrowLeft": passMarkers(-1, true),
@@ -175,11 +187,32 @@ export function keysFor(looks: Looks): Plugin[] {
     gapCursor(),
     showingCells,
     outOfSigns,
+    deletingAround,
     besideFields,
     overHints(looks),
     typing(looks),
   ];
 }
+
+/** The browser would delete a word, or a line, with the drawings that float in it. */
+const deletingAround = new Plugin({
+  props: {
+    handleDOMEvents: {
+      beforeinput(view, event) {
+        const isDeleting = event.inputType.startsWith("delete") && event.cancelable;
+        const [range] = isDeleting ? event.getTargetRanges() : [];
+        if (!range) return;
+        const { tr } = view.state;
+        const from = view.posAtDOM(range.startContainer, range.startOffset);
+        const to = view.posAtDOM(range.endContainer, range.endOffset);
+        tr.setSelection(TextSelection.between(tr.doc.resolve(from), tr.doc.resolve(to)));
+        if (drawingsAmongWords(tr.selection).length === 0) return;
+        event.preventDefault();
+        view.dispatch(deleteSelected(tr).scrollIntoView());
+      },
+    },
+  },
+});
 
 const TO_ANOTHER_LINE = /^(?:End|Home|ArrowUp|ArrowDown|PageUp|PageDown)$/;
 
@@ -240,11 +273,13 @@ function typing(looks: Looks): Plugin {
    */
   function makeWay({ state, dispatch, editable }: EditorView): false {
     const { selection, tr } = state;
-    if (!editable || selection.empty) return false;
+    if (!editable || selection.empty || isOfObject(selection)) return false;
     const typed = marksToType(state);
     const { marks } = selection.$from.nodeAfter ?? {};
     const isOfOneLook = !selection.$from.parent.isTextblock || !marks || Mark.sameSet(typed, marks);
-    if (crossesCells(selection) || !isOfOneLook) dispatch(deleteSelected(tr).setStoredMarks(typed));
+    const hasDrawings = drawingsAmongWords(selection).length > 0;
+    if (crossesCells(selection) || !isOfOneLook || hasDrawings)
+      dispatch(deleteSelected(tr).setStoredMarks(typed));
     return false;
   }
 

@@ -6,7 +6,8 @@ import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
 import { selectedCells, wholeRange } from "./cells.ts";
-import { deleteSelected } from "./deleting.ts";
+import { cutSelected, deleteSelected } from "./deleting.ts";
+import { hasDrawingsBeside } from "./drawings-beside.ts";
 import { fillCells, wordsOfCell } from "./filling.ts";
 import { blankLine, withRoomAround } from "./insert.ts";
 import { fitted, tableOf } from "./table-parts.ts";
@@ -63,7 +64,8 @@ export function putSlice(tr: Transaction, slice: Slice, source: Source): Transac
   const filled = putRows(tr, cells, source) ?? fillCells(tr, cells.content, source);
   if (filled) return filled.scrollIntoView();
   const blocks = wordsOfCell(slice, tr.selection) ?? slice.content.content;
-  deleteSelected(tr);
+  if (hasDrawingsBeside(slice.content)) cutSelected(tr);
+  else deleteSelected(tr);
   const copy = asCopy(withRoom(openSlice(blocks), tr, source), tr.doc);
   return (putAbove(tr, copy) ?? tr.replaceSelection(copy)).scrollIntoView();
 }

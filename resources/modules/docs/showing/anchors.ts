@@ -4,6 +4,7 @@ import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import {
   type AxisPosition,
   type DrawingAnchorInfo,
+  type Extent,
   readDrawingAnchor,
   readExtent,
 } from "../../../../main/docx/drawings/anchor.ts";
@@ -31,15 +32,17 @@ const TALLEST_LINE = 24;
 
 const pxOf = (emu = 0) => emu / EMU_PER_PX;
 
+interface Place extends Extent {
+  /** Of a drawing that does not stand in its line. */
+  readonly anchor?: DrawingAnchorInfo | undefined;
+}
+
 /** The element that stands in the paragraph, and the one of the drawing's size in it. */
 export function framed(
   written: string,
   inMargin: boolean,
 ): { outer: HTMLElement; frame: HTMLElement; size: Frame } {
-  const xml = stripTextBoxContent(withoutFallbacks(written));
-  const { anchor, cx, cy } = xml.includes("<w:drawing")
-    ? { anchor: readDrawingAnchor(xml), ...readExtent(xml) }
-    : vmlPlace(xml);
+  const { xml, anchor, cx, cy } = placeOf(written);
   const size = [pxOf(cx), pxOf(cy)] as const;
   const [width, height] = size;
   const isRule = /\so:hr="t"/.test(xml);
@@ -77,13 +80,24 @@ export function framed(
   return { outer: make("span", "beside", style, frame), frame, size };
 }
 
+/** Whether a drawing stands beside the text or free on the page, and not in its line. */
+export const isBesideText = (xml: string): boolean => placeOf(xml).anchor !== undefined;
+
+function placeOf(written: string): Place & { xml: string } {
+  const xml = stripTextBoxContent(withoutFallbacks(written));
+  const place = xml.includes("<w:drawing")
+    ? { anchor: readDrawingAnchor(xml), ...readExtent(xml) }
+    : vmlPlace(xml);
+  return { xml, ...place };
+}
+
 function shareOf(align: string | undefined): number | undefined {
   if (!align || align === "absolute") return undefined;
   return align === "center" ? 0.5 : /right|bottom|outside/.test(align) ? 1 : 0;
 }
 
 /** The older kind of drawing says the same in the words of a style. */
-function vmlPlace(xml: string): { anchor?: DrawingAnchorInfo; cx: number; cy: number } {
+function vmlPlace(xml: string): Place {
   const style = parseVmlStyle(
     rawAttribute(firstTag(xml, "v:(?:group|shape|rect|roundrect|oval|line|image)"), "style"),
   );

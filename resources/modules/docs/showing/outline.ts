@@ -5,6 +5,8 @@ import { colourCss } from "./css.ts";
 type Attributes = Readonly<Record<string, string | number | undefined>>;
 
 const ARROW = 8;
+/** So wide is a line for the pointer, however thin it is drawn. */
+const GRIP = 5;
 
 function svg(name: string, attributes: Attributes, ...children: Element[]): Element {
   const element = document.createElementNS("http://www.w3.org/2000/svg", name);
@@ -32,7 +34,14 @@ export function outlineFor(box: AnchoredBox): Element[] {
     "stroke-dasharray": box.borderDash && (box.borderDash === "dotted" ? "1 2" : "6 3"),
     style: `min-width:1px;min-height:1px;scale:${box.flipH ? -1 : 1} ${box.flipV ? -1 : 1}`,
   };
-  return [svg("svg", paint, ...(isLine ? lineOf(box, w, h) : figureOf(box, w, h)))];
+  const figure = () => (isLine ? lineOf(box, w, h) : figureOf(box, w, h));
+  const grip = {
+    fill: "none",
+    stroke: "transparent",
+    "stroke-width": Math.max(GRIP, box.borderWidthPx ?? 1),
+    "stroke-dasharray": "none",
+  };
+  return [svg("svg", paint, ...figure(), svg("g", grip, ...figure()))];
 }
 
 function figureOf(
