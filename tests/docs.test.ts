@@ -567,7 +567,7 @@ test("a row that is longer than a page runs on, and the PDF has each section's o
 
 test("on paper nothing shows of what is selected or found", async () => {
   const page = await opened(
-    "Bảng điểm",
+    "In ra",
     tbl(tr(tc(p(say("Toán"))), tc(p(say("Văn"))))) + p(drawing(picture())) + p(say("Chín điểm")),
   );
   const marks = {
@@ -585,11 +585,11 @@ test("on paper nothing shows of what is selected or found", async () => {
     await select();
     const look = () =>
       page.frame.evaluate<string>(
-        `(({ backgroundColor, outlineStyle }) => backgroundColor + " " + outlineStyle)(getComputedStyle(document.querySelector(${JSON.stringify(`.text ${mark}`)})))`,
+        `(({ backgroundColor, backgroundImage, outlineStyle }) => [backgroundColor, backgroundImage, outlineStyle].join(" "))(getComputedStyle(document.querySelector(${JSON.stringify(`.text ${mark}`)})))`,
       );
-    expect(await look()).not.toBe("rgba(0, 0, 0, 0) none");
+    expect(await look()).not.toBe("rgba(0, 0, 0, 0) none none");
     await app.window.emulateMedia({ media: "print" });
-    await expect.poll(look).toBe("rgba(0, 0, 0, 0) none");
+    await expect.poll(look).toBe("rgba(0, 0, 0, 0) none none");
     await app.window.emulateMedia({ media: null });
   }
 });
