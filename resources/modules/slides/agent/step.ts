@@ -6,7 +6,7 @@ import { leaveMasterView } from "../deck/master-view.ts";
 import { nodesIn } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
-import { typing } from "../text/typing.ts";
+import { typing } from "../text/session.ts";
 import { sceneAt } from "./describe.ts";
 import { keepingNumbers, placeOf } from "./slide-numbers.ts";
 

@@ -7,7 +7,7 @@ import type { Saving } from "../../common/index.ts";
 import { edit, editEach, tryEdit } from "../deck/edit.ts";
 import type { DeckState } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
-import type { typing } from "../text/typing.ts";
+import type { typing } from "../text/session.ts";
 
 /** What the page shows while it lists its commands. */
 export interface Situation extends DeckState {

@@ -4,7 +4,7 @@ import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene
 import { ANCHORS, placed } from "../canvas/marks.tsx";
 import { type Cell, cellOf, layoutOf } from "../deck/nodes.ts";
 import "./text.css";
-import type { TypingSession } from "./typing.ts";
+import type { TypingSession } from "./session.ts";
 
 interface TextFieldProps {
   session: TypingSession;
