@@ -34,7 +34,8 @@ export function withPress(typed: string, press: PressEvent): string | undefined 
   if (!isHeld && key === "Tab" && !shiftKey) return `${typed}\t`;
   // F10 and F11 are the window's.
   const isNamed =
-    /^(F([1-9]|12)|Arrow\w+|Home|End|Page\w+|Backspace|Delete|Insert|Escape|Tab)$/.test(key);
+    /^(F([1-9]|12)|Arrow\w+|Home|End|Page\w+|Backspace|Delete|Insert|Escape|Tab)$/.test(key) ||
+    (key === "Enter" && shiftKey);
   if (!isNamed && !(isHeld && /^(.|Enter)$/u.test(key))) return undefined;
   const kept = `\ufdd0${JSON.stringify({ key, code, ctrlKey, metaKey, altKey, shiftKey })}\ufdd1`;
   // Nothing shows yet: whoever presses a shortcut again means it once.

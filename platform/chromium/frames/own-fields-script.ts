@@ -90,14 +90,28 @@ export function keepToOwnFields(add: typeof withPress): void {
     (press: Element) => {
       if (kept === undefined || !press.isTrusted || press.isComposing) return;
       const { key } = press;
-      const letter = key === "Enter" ? "\n" : [...key].length === 1 ? key : "";
-      const typed =
-        add(kept, press) ?? (key === "Backspace" ? kept.slice(0, -1) : letter && kept + letter);
-      if (!typed && key !== "Backspace") return;
-      kept = typed;
-      press.preventDefault();
+      const written = { Enter: `${kept}\n`, Backspace: kept.slice(0, -1) }[key as string];
+      const typed = add(kept, press) ?? written;
+      // Windows names no letter that has a sign. What a press writes comes after it.
+      if (typed === undefined && [...key].length > 1 && key !== "Unidentified") return;
       press.stopImmediatePropagation();
+      if (typed === undefined) return;
+      press.preventDefault();
+      kept = typed;
     },
     true,
   );
+  // Where no field has the keyboard, there is only the first of these.
+  for (const writing of ["keypress", "beforeinput"])
+    window.addEventListener(
+      writing,
+      (event: Element) => {
+        const letters = event.data ?? String.fromCharCode(event.charCode || 0);
+        if (kept === undefined || !event.isTrusted || event.isComposing || letters < " ") return;
+        kept += letters;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      },
+      true,
+    );
 }

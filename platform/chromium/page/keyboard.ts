@@ -75,6 +75,7 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   // A page may be ready before there is room for it in the window.
   while (frame.inert && isActive() && performance.now() < end) await aMoment();
   if (frame.inert && isActive()) giveKeyboard(filling());
+  while (isComposing && isActive()) await aMoment();
   if (isActive()) {
     given = { to: frame, at: Date.now() };
     frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
@@ -87,6 +88,11 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   forgetEarlyKeys(frame);
   return { number, typed };
 }
+
+/** An input method ends a word in the field in which it has begun it. */
+let isComposing = false;
+for (const change of ["start", "end"])
+  addEventListener(`composition${change}`, () => (isComposing = change === "start"), true);
 
 const aMoment = () => new Promise(resolve => setTimeout(resolve, 10));
 

@@ -48,7 +48,7 @@ export async function actNatively(press: Press): Promise<string> {
   } else if (place instanceof HTMLInputElement && key === "Enter") place.form?.requestSubmit();
   else if (place?.matches("input, textarea") && key === "Tab") besides(place, shiftKey ? -1 : 1);
   else {
-    const letter = { Enter: "\n", Tab: "\t" }[keys] ?? key;
+    const letter = { Enter: "\n", "Shift+Enter": "\n", Tab: "\t" }[keys] ?? key;
     if (isLetter({ ...press, key: letter })) write(letter);
   }
   return "";
