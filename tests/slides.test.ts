@@ -568,6 +568,35 @@ test("what a command has made has the keyboard, from wherever it was called and 
   }
 });
 
+test("a word that an input method puts together shows in its place, and letters without a name delete no slide", async () => {
+  const { page, keyboard, lines, slideCount } = await openSlides(app);
+  const keys = await app.window.context().newCDPSession(app.window);
+  const text = page.getByRole("textbox", { name: "Chữ trên trang" });
+  for (const before of ["Control+m", "Control+Enter"]) {
+    await keyboard.press(before);
+    // The fastest hand is slower than that.
+    if (before === "Control+Enter") await expect.poll(() => text.textContent()).toBe("");
+    for (const word of ["D", "Đ", "Đa", "Đá"]) {
+      const end = { selectionStart: word.length, selectionEnd: word.length };
+      await keys.send("Input.imeSetComposition", { text: word, ...end });
+    }
+    await expect.poll(() => text.textContent()).toBe("Đá");
+    await keys.send("Input.insertText", { text: "Đáp" });
+    await keyboard.type(" an");
+  }
+  await keyboard.press("Escape");
+  await expect.poll(lines).toEqual(["Đáp an", "Đáp an"]);
+
+  // As Windows tells what a Vietnamese keyboard writes, which then takes it back.
+  await page.getByRole("listbox").focus();
+  const letter = { key: "Unidentified", windowsVirtualKeyCode: 231 };
+  await keys.send("Input.dispatchKeyEvent", { type: "keyDown", text: "ư", ...letter });
+  await keys.send("Input.dispatchKeyEvent", { type: "keyUp", ...letter });
+  await keyboard.press("Backspace");
+  await keyboard.press("Control+m");
+  await expect.poll(slideCount).toBe(3);
+});
+
 test("an invited colleague catches up with what is not saved yet, and both edit one deck", async () => {
   const here = await openSlides(app);
   const write = async ({ page, keyboard }: SlidesPage, text: string) => {

@@ -20,6 +20,12 @@ export function earlyField(parent: HTMLElement = document.body): HTMLTextAreaEle
  */
 export function earlyDocument(parent?: HTMLElement): HTMLTextAreaElement {
   const field = earlyField(parent);
+  keepPresses(field);
+  return field;
+}
+
+/** Makes a field keep also the presses that write no letter. */
+export function keepPresses(field: HTMLTextAreaElement): void {
   field.onkeydown = event => {
     const typed = withPress(field.value, event);
     if (typed === undefined) return;
@@ -27,5 +33,4 @@ export function earlyDocument(parent?: HTMLElement): HTMLTextAreaElement {
     field.value = typed;
     field.dispatchEvent(new Event("input", { bubbles: true }));
   };
-  return field;
 }

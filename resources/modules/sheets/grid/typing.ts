@@ -1,5 +1,6 @@
 /** Typing into a cell: beginning, pointing at the cells of a formula, and ending. */
 import { compactRangeRef, sheetPrefix } from "../../../../main/workbook/references/index.ts";
+import { finishComposition } from "../../common/composition.ts";
 import { type Session, tellFailure } from "../session.ts";
 import { inputAt } from "../workbook/cell-texts.ts";
 import { boundedPart } from "../workbook/cells.ts";
@@ -64,18 +65,6 @@ export function commitDraft(session: Session, where: "cell" | "selection" = "cel
       isRefused: !draft.text.startsWith("="),
     });
   });
-}
-
-let isComposing = false;
-addEventListener("compositionstart", () => (isComposing = true), true);
-addEventListener("compositionend", () => (isComposing = false), true);
-
-/** An input method would put its unfinished word into the next cell. It finishes when its field loses the focus. */
-function finishComposition(): void {
-  const field = document.activeElement;
-  if (!isComposing || !(field instanceof HTMLElement)) return;
-  field.blur();
-  field.focus({ preventScroll: true });
 }
 
 /** Where a reference would go in the formula that is typed; nothing when it has no use for one now. */

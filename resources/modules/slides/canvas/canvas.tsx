@@ -7,6 +7,7 @@ import type { Selection } from "../deck/state.ts";
 import { Fitted, pointOn } from "../drawing/fitted.tsx";
 import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
+import { withField } from "../text/pane-field.ts";
 import { typing } from "../text/session.ts";
 import { TextField } from "../text/text-field.tsx";
 import { typeByKey } from "../text/typing.ts";
@@ -42,9 +43,7 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
     if (event.ctrlKey || event.metaKey || event.altKey) return;
     if (event.key === "Tab") {
       if (tabOn(scene, selection, event.shiftKey)) event.preventDefault();
-    } else if (/^(Enter|F2|.)$/u.test(event.key)) {
-      if (typeByKey(/^.$/u.test(event.key) ? event.key : "")) event.preventDefault();
-    }
+    } else if (/^(Enter|F2)$/.test(event.key) && typeByKey()) event.preventDefault();
   };
   const drop = (event: DragEvent) => {
     event.preventDefault();
@@ -53,6 +52,7 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
   };
   return (
     <div
+      ref={withField}
       className="canvas"
       role="application"
       aria-label={texts.slide}

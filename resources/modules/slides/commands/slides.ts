@@ -11,6 +11,7 @@ import {
 } from "../../common/index.ts";
 import { addSlide, after, layoutOfType, layoutsOffered } from "../deck/add-slide.ts";
 import { asOneStep, deckEdit, edit, goTo, select, tryEdit } from "../deck/edit.ts";
+import { goToStrip } from "../deck/keyboard.ts";
 import { nodesIn } from "../deck/nodes.ts";
 import { chosenAgain, type DeckState, deck, nothing, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -69,7 +70,10 @@ export function newSlide({ isOpen, masters, edit }: Context): Command {
     icon: "plus",
     keys: "Ctrl+M",
     when: isOpen && !masters,
-    run: () => edit(addSlide),
+    run() {
+      goToStrip();
+      return edit(addSlide);
+    },
   };
 }
 

@@ -1,6 +1,7 @@
 /** Which pane has the keyboard, or gets it back after a menu, a form or a show. */
 import { earlyDocument } from "../../../../ui/early-field.ts";
 import { isLetter, withPress } from "../../../../ui/early-keys.ts";
+import { isComposing, wholeWord } from "../../common/composition.ts";
 import { type } from "../../common/early-typing.ts";
 import { Store } from "../../common/store.ts";
 import { afterChanges, isChanging } from "./changes.ts";
@@ -30,7 +31,24 @@ export function focusPane(): void {
   const element =
     document.querySelector<HTMLElement>(panes[pane]) ??
     document.querySelector<HTMLElement>(panes.slide);
-  element?.focus();
+  // Else a text within it would keep the keyboard.
+  (fieldOf(element) ?? element)?.focus();
+}
+
+/** For a new slide that is asked for by a key: an input method loses the letter that is typed while the keyboard moves. */
+export function goToStrip(): void {
+  keyboard.set({ pane: "strip" });
+  focusPane();
+}
+
+/** The one that waits for a first letter. */
+const fieldOf = (pane: Element | null) => pane?.shadowRoot?.querySelector("textarea");
+
+/** Whether an input method writes a text in the field of a pane, where it has begun to. */
+function isWriting(): boolean {
+  const pane = document.activeElement;
+  const field = pane?.shadowRoot?.activeElement;
+  return !!field && field !== fieldOf(pane);
 }
 
 /** A small picture is there before the window's dialog, in which it was chosen, has given the keyboard back. */
@@ -39,9 +57,20 @@ const isWithNone = () => document.activeElement === document.body;
 /** Letters in a row that were typed on a pane, where they write nothing. */
 let lost = { letters: 0, moves: 0 };
 
+export function wroteNothing(letters: string): void {
+  lost = { moves: deck.now.moves, letters: lostNow() + letters.length };
+}
+
+const lostNow = () => (lost.moves === deck.now.moves ? lost.letters : 0);
+
+/** To be told when the pointer is pressed in the panes, before that does anything: what is typed is for where it was begun. */
+export function beforePointer(): void {
+  if (isWriting()) focusPane();
+}
+
 /** To be told of each press in the panes before it does anything: not all are meant for the slide that is shown. */
 export function beforePress(event: KeyboardEvent): void {
-  if (!(event.target as Element).matches(`${panes.slide}, ${panes.strip}`)) return;
+  if (!(event.target as Element).matches(`${panes.slide}, ${panes.strip}`) || isWriting()) return;
   if (!correctsLost(event) && !isForNext(event)) return;
   event.preventDefault();
   event.stopPropagation();
@@ -49,11 +78,10 @@ export function beforePress(event: KeyboardEvent): void {
 
 /** Vietnamese keyboards correct a letter by Backspace, which would delete the slide or what is selected on it. */
 function correctsLost(event: KeyboardEvent): boolean {
-  const { moves } = deck.now;
-  const letters = lost.moves === moves ? lost.letters : 0;
-  const isCorrection = event.key === "Backspace" && letters > 0;
-  if (event.key !== "Shift")
-    lost = { moves, letters: isCorrection ? letters - 1 : isLetter(event) ? letters + 1 : 0 };
+  const isCorrection = event.key === "Backspace" && lostNow() > 0;
+  if (isCorrection) lost.letters--;
+  // A letter may come without its name.
+  else if (!isLetter(event) && !/^(Shift|Process|Unidentified)$/.test(event.key)) lost.letters = 0;
   return isCorrection;
 }
 
@@ -75,6 +103,7 @@ async function waitForNext(press: string): Promise<void> {
   const early = earlyDocument();
   early.value = press;
   await afterChanges(() => {});
+  await wholeWord();
   const isHere = document.activeElement === early;
   early.remove();
   if (!isHere) return;
@@ -90,7 +119,16 @@ export function followMade() {
   const { moves } = keyboard.now;
   // What is typed next is meant for what is being made: it would be lost among the notes.
   const early = document.activeElement?.matches(panes.notes) ? earlyDocument() : undefined;
+  function end(): void {
+    if (early && isComposing()) return void wholeWord()?.then(end);
+    const typed = early && document.activeElement === early ? early.value : "";
+    early?.remove();
+    if (!early || !isWithNone()) return;
+    focusPane();
+    void type(typed, true);
+  }
   return {
+    end,
     made(before: DeckState, made: DeckState): void {
       const isNewSlide = indexOfSlide(made.slides[made.slideIndex], before.slides) < 0;
       const pane = made.selection.nodes.length > 0 ? "slide" : isNewSlide ? "strip" : undefined;
@@ -98,14 +136,8 @@ export function followMade() {
       if (made === before || !pane || !isHere) return;
       keyboard.set({ pane });
       // A form, or a text that is about to open, has the keyboard until it is done.
-      if (document.activeElement?.closest(".deck-panes") || isWithNone()) focusPane();
-    },
-    end(): void {
-      const typed = early && document.activeElement === early ? early.value : "";
-      early?.remove();
-      if (!early || !isWithNone()) return;
-      focusPane();
-      void type(typed, true);
+      const isFree = document.activeElement?.closest(".deck-panes") && !isWriting();
+      if (isFree || isWithNone()) focusPane();
     },
   };
 }

@@ -15,7 +15,7 @@ import { goTo } from "../deck/edit.ts";
 import { headingOf } from "../deck/nodes.ts";
 import { type DeckState, indexOfSlide } from "../deck/state.ts";
 import { SlideView } from "../drawing/slide-view.tsx";
-import { typeByKey } from "../text/typing.ts";
+import { withField } from "../text/pane-field.ts";
 import { texts } from "../texts.ts";
 
 const DRAGGED_SLIDE = "application/x-tavri-slide";
@@ -24,6 +24,15 @@ const STEPS: Readonly<Record<string, number>> = {
   ArrowLeft: -1,
   ArrowDown: 1,
   ArrowRight: 1,
+};
+
+/** By how many of its heights keys scroll the list. The browser does not where a field of text has the keyboard. */
+const SCROLLS: Readonly<Record<string, number>> = {
+  PageUp: -0.9,
+  PageDown: 0.9,
+  " ": 0.9,
+  Home: -10_000,
+  End: 10_000,
 };
 
 /** All slides, small, under their sections; in the master view, the masters and layouts. */
@@ -39,8 +48,8 @@ export function Strip({ state }: { state: DeckState }) {
     // The browser brings the keyboard to the slide; what is typed next is meant for its first text.
     if (event.key === "Tab" && !event.shiftKey && scene) tabOn(scene, state.selection, false);
     if (event.ctrlKey || event.metaKey) return;
-    // It is meant for the slide that is shown, or for what is being pasted.
-    if (!event.altKey && /^.$/u.test(event.key) && typeByKey(event.key)) event.preventDefault();
+    const list = event.currentTarget;
+    list.scrollBy({ top: (SCROLLS[event.key] ?? 0) * list.clientHeight });
     const step = STEPS[event.key];
     if (!step) return;
     event.preventDefault();
@@ -61,6 +70,7 @@ export function Strip({ state }: { state: DeckState }) {
   };
   return (
     <div
+      ref={withField}
       className="strip"
       role="listbox"
       tabIndex={0}

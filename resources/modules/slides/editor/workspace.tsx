@@ -17,7 +17,13 @@ import { addTitle } from "../commands/slides.ts";
 import { deckRoom, markSave, relayOps, takeAsSaved } from "../cowork/relay.ts";
 import { hasUnsentDraft, sendDraft } from "../deck/draft.ts";
 import { deckTitle, writeDeck } from "../deck/file.ts";
-import { beforePress, focusPane, keyboard, keyboardCameTo } from "../deck/keyboard.ts";
+import {
+  beforePointer,
+  beforePress,
+  focusPane,
+  keyboard,
+  keyboardCameTo,
+} from "../deck/keyboard.ts";
 import { leaveMasterView } from "../deck/master-view.ts";
 import { deck, isBlank, sceneOf } from "../deck/state.ts";
 import { Presenter } from "../show/presenter.tsx";
@@ -89,6 +95,7 @@ export function Workspace({ opening }: { opening: Promise<void> }) {
             <div
               className="deck-panes"
               onFocus={({ target }) => keyboardCameTo(target)}
+              onPointerDownCapture={beforePointer}
               onKeyDownCapture={({ nativeEvent }) => beforePress(nativeEvent)}
               onContextMenu={onContextMenu}
             >

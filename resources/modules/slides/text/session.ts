@@ -4,7 +4,7 @@ import { history, redo, undo } from "prosemirror-history";
 import { keymap } from "prosemirror-keymap";
 import type { Node } from "prosemirror-model";
 import { EditorState, Selection, TextSelection, type Transaction } from "prosemirror-state";
-import { EditorView } from "prosemirror-view";
+import { Decoration, EditorView } from "prosemirror-view";
 import { clamp } from "../../../../main/common/values.ts";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import { worded } from "../../common/index.ts";
@@ -14,6 +14,7 @@ import { addSlide } from "../deck/add-slide.ts";
 import { changeNow, inTurn } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
 import { select, tryEdit } from "../deck/edit.ts";
+import { focusPane } from "../deck/keyboard.ts";
 import { isForWords, isShape, isTitle, layoutOf, nodesIn } from "../deck/nodes.ts";
 import { chosenAgain, deck, nothing, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -47,6 +48,14 @@ export const typing = new Store<{ session?: TypingSession; state?: EditorState }
 /** The sizes of a first text where the master names none, as that of a new deck does not. */
 const FIRST_SIZES = { title: 40, body: 24 };
 
+/** The caret, or what is selected: the browser shows neither while another field has the keyboard. */
+function drawn({ from, to }: Selection): Decoration[] {
+  if (from < to) return [Decoration.inline(from, to, { class: "chosen" })];
+  const caret = document.createElement("span");
+  caret.className = "caret";
+  return [Decoration.widget(from, caret)];
+}
+
 export class TypingSession {
   readonly view: EditorView;
   readonly #draft = new Draft(
@@ -61,6 +70,8 @@ export class TypingSession {
   #text: DeckText;
   #hasBegun = false;
   #across: number | undefined;
+  /** What is still being typed in another field, and where it begins here. */
+  #shown: { readonly from: number; readonly text: string } | undefined;
 
   /** `start` begins to type in what is selected, or being made, when a key leads there. */
   constructor(
@@ -79,7 +90,8 @@ export class TypingSession {
         "aria-label": texts.text,
         spellcheck: "false",
       },
-      decorations: ({ doc }) => withNumbers(doc),
+      decorations: ({ doc, selection }) =>
+        withNumbers(doc).add(doc, this.#shown ? drawn(selection) : []),
       dispatchTransaction: tr => this.#dispatch(tr),
       handlePaste: (_, { clipboardData }) => {
         if (clipboardData) pasteText(this.view, this.#place, clipboardData);
@@ -97,7 +109,8 @@ export class TypingSession {
     });
   }
 
-  begin({ at, isDouble, isWhole, across, text = "" }: Start): void {
+  /** Brings the caret to its place. */
+  begin({ at, isDouble, isWhole, across }: Start): void {
     const { view } = this;
     const { tr, doc } = view.state;
     const pointed = at && view.posAtCoords(this.#within(at));
@@ -106,8 +119,6 @@ export class TypingSession {
     const word = isDouble && wordAt(caret.$from);
     view.dispatch(tr.setSelection(word ? TextSelection.create(doc, word.from, word.to) : caret));
     this.#across = across;
-    view.focus();
-    this.#hasBegun = true;
     const { node } = this.#place;
     const isUnstyled = runAt(view.state).look.fontSize === undefined;
     if (isShape(node) && node.placeholder !== undefined && isUnstyled && !doc.textContent) {
@@ -118,7 +129,37 @@ export class TypingSession {
       view.updateState(view.state.apply(sized));
       this.#text.doc = view.state.doc;
     }
-    this.#type(text);
+  }
+
+  /** Shows what is typed in another field, from which it cannot come before an input method has done with it. */
+  show(text: string): void {
+    // Tab may lead elsewhere.
+    if (this.view.isDestroyed || /[\t\v]/.test(text)) return;
+    this.#typeAgain(text, true);
+  }
+
+  /** Takes the keyboard, and what was typed for the text. */
+  take(text: string): void {
+    if (this.view.isDestroyed) return;
+    this.view.focus();
+    this.#hasBegun = true;
+    const wasShown = this.#shown !== undefined;
+    this.#typeAgain(text, false);
+    if (wasShown) void this.#takeOver();
+  }
+
+  /** In the place of what is shown of it. */
+  #typeAgain(text: string, isShown: boolean): void {
+    const { tr, doc, selection } = this.view.state;
+    const { from = selection.from, text: shown = "" } = this.#shown ?? {};
+    this.#shown = isShown ? { from, text } : undefined;
+    // It stands there already; only the caret changes.
+    if (text === shown) this.view.updateState(this.view.state);
+    else {
+      if (from < selection.from)
+        this.view.dispatch(tr.setSelection(TextSelection.create(doc, from, selection.to)));
+      this.#type(text);
+    }
   }
 
   /** The place of the text that is nearest to one of the screen: the editor knows none in the margins. */
@@ -264,7 +305,8 @@ export class TypingSession {
       const { view } = this;
       if (view.isDestroyed) return;
       // Words that are still being put together would fall apart.
-      const editor = () => (view.isDestroyed || view.composing ? undefined : view.state);
+      const editor = () =>
+        view.isDestroyed || view.composing || this.#shown ? undefined : view.state;
       const changed = await this.#text.takeOver(this.#place, editor);
       if (!changed) return;
       const state = view.state.apply(changed);
@@ -293,7 +335,7 @@ export class TypingSession {
 
   #close(): void {
     this.#unfollow();
-    if (this.view.hasFocus()) this.view.dom.closest<HTMLElement>(".canvas")?.focus();
+    if (this.view.hasFocus() || this.#shown) focusPane();
     typing.set({ session: undefined, state: undefined });
     this.view.destroy();
   }

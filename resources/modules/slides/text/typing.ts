@@ -1,5 +1,6 @@
 /** Beginning to type in the selected shape or cell. */
 import { flushSync } from "react-dom";
+import { usesInputMethod, wholeWord } from "../../common/composition.ts";
 import { type } from "../../common/early-typing.ts";
 import { notices } from "../../common/index.ts";
 import { afterChanges, isChanging, meantBy } from "../deck/changes.ts";
@@ -25,24 +26,27 @@ export interface Start {
   readonly across?: number;
   /** What has been typed already. */
   readonly text?: string;
+  /** A pane's field, in which an input method is putting the first word together. */
+  readonly composer?: HTMLTextAreaElement;
   /** An edit under way that ends the draft and makes the place. It gives the state in which that is chosen. */
   readonly after?: Promise<DeckState | undefined>;
 }
 
 /** A text that is being opened. */
-let opening: { readonly keys: CaughtKeys; readonly ended: number } | undefined;
+let opening: { readonly keys: CaughtKeys; ended: number } | undefined;
 
 export async function startTyping(start: Start = {}): Promise<void> {
-  const { at, text = "", after } = start;
+  const { at, text = "", composer, after } = start;
   if (!after && tellOfDiagram()) return;
   // A command, as that to save, has taken the keyboard from what was being typed.
-  if (!at && !after && opening?.ended === timesEnded()) return opening.keys.goOn(text);
+  if (!at && !after && opening?.ended === timesEnded()) return opening.keys.goOn(text, composer);
   const ending = after ?? allDone();
   const meant = meantBy(deck.now);
   const isNewest = () => opening === own;
-  const keys = catchKeys(text, () => {
+  const giveUp = () => {
     if (isNewest()) opening = undefined;
-  });
+  };
+  const keys = catchKeys(text, giveUp, composer);
   const own = { keys, ended: timesEnded() };
   opening = own;
   let session: TypingSession | undefined;
@@ -57,12 +61,23 @@ export async function startTyping(start: Start = {}): Promise<void> {
     chosen = after ? (made ?? undefined) : before;
     const isStillHere = after ? keys.areCaught() : before.moves === deck.now.moves;
     // Of two clicks the second says where the caret goes.
-    if (isStillHere) session = await openSession(isNewest);
+    if (isStillHere) {
+      // The word shows where it will stand, also while it is being put together.
+      if (usesInputMethod() && /^\S/.test(keys.typed().text))
+        deck.set({ selection: choosingPlace(deck.now).selection });
+      session = await openSession(isNewest);
+      own.ended = timesEnded();
+    }
   } finally {
+    session?.begin(start);
+    // From the mouse to the keys is a long way.
+    if (session && !at) await keys.written(letters => session?.show(letters));
+    await wholeWord();
     if (isNewest()) opening = undefined;
     const isHere = keys.areCaught();
-    const { text, later } = keys.release();
-    session?.begin({ ...start, text });
+    const { text, later } = keys.typed();
+    keys.release();
+    session?.take(text);
     const place = chosen && choosingPlace(chosen);
     // Where no text is selected each key does what it does there, and the first letter finds a place for the words.
     const isForSlide = !session && isHere && chosen && !takesLetters(chosen);
@@ -82,16 +97,20 @@ function tellOfDiagram(): boolean {
   return true;
 }
 
-/** For a key that was pressed on a slide or in the list of slides, with its letter if it has one: whether it opens a text. */
-export function typeByKey(letter: string): boolean {
+/**
+ * For a key that was pressed on a slide or in the list of slides, with the letters that it has written, or begun to write
+ * in `composer`: whether it opens a text.
+ */
+export function typeByKey(text = "", composer?: HTMLTextAreaElement): boolean {
   // What is being made will be selected.
   if (!isChanging()) {
-    if (letter.trim() && tellOfDiagram()) return true;
-    const chosen = letter.trim() ? choosingPlace(deck.now) : deck.now;
+    const isWord = composer || text.trim();
+    if (isWord && tellOfDiagram()) return !composer;
+    const chosen = isWord ? choosingPlace(deck.now) : deck.now;
     if (!takesLetters(chosen)) return false;
     if (chosen !== deck.now) select(chosen.selection);
   }
-  void startTyping({ text: letter });
+  void startTyping({ text, composer });
   return true;
 }
 
