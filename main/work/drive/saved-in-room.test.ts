@@ -188,3 +188,54 @@ test.each([
   const newest = new Response(await colleague.download(entity)).text();
   expect(await newest).toBe(questions ? "hai" : "bốn");
 });
+
+test.each([
+  ["waits for its next save when the room has both", true, 0],
+  ["asks when the room has never had the newer one", false, 1],
+])(
+  "a save that lacks a newer one, with its page in the room, %s",
+  async (_, isKnown, questions) => {
+    const bytes = Buffer.from("một");
+    const bridge = createDriveBridge();
+    const saved = await bridge.luuBytes({ ten: "d.docx", bytes, chaId: null });
+    if (!saved.ok) throw new Error(saved.error);
+    const { entity, path } = saved;
+    bridge.dangKyMo(path, entity, saved.fileModified);
+    await releaseDriveLock(path);
+    const { url = "", phong = "", token = "" } = (await roomToEnter(entity)) ?? {};
+    const member = await connect(url);
+    member.say({ t: "vao", phong, token, tu: 0 });
+    let { version: base } = await member.next("init");
+    const say = async (...steps: unknown[]) => {
+      member.say({ t: "steps", base, steps, cid: "guest" });
+      base = (await member.next("commit")).v;
+    };
+    const { page } = platform.windows.create({ title: "", bridge: docsBridge });
+    const tabs = { list: () => [{ id: "t1", filePath: path }], pageOf: () => page };
+    shell.tabs = tabs as unknown as typeof shell.tabs & object;
+    platform.channels.tell(page, "cowork:trang-thai", true);
+    const colleague = await services.elsewhere("lan.nguyen");
+    const uploadUuid = await colleague.uploadStaged(
+      crypto.randomUUID(),
+      { size: 3, read: async piece => piece.set(Buffer.from("Lan")) },
+      "d.docx",
+    );
+    await colleague.save({ entity, uploadUuid, clientId: "another computer" });
+    await say({ edit: "Lan" }, ...(isKnown ? [markOfSave(hashOf("Lan"), 1)] : []));
+    const { shown, presses } = platform.dialogs;
+    shown.length = 0;
+    if (questions) presses.push(1);
+    const save = async (text: string, upTo: number) => {
+      writeFileSync(path, text);
+      await say({ edit: text }, markOfSave(hashOf(text), upTo));
+      await saveBackToDrive(path);
+    };
+    await save("một của khách", 0);
+    expect(shown).toHaveLength(questions);
+    if (isKnown) await save("Lan và khách", base);
+    delete shell.tabs;
+    await member.leave();
+    const newest = await new Response(await colleague.download(entity)).text();
+    expect(newest).toBe(isKnown ? "Lan và khách" : "Lan");
+  },
+);

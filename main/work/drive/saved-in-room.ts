@@ -2,7 +2,7 @@ import { stat } from "node:fs/promises";
 import { setTimeout as wait } from "node:timers/promises";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { isInRoom } from "../../common/documents/index.ts";
-import { filesBefore, holdsAllOf, savesOf } from "../../common/room-saves.ts";
+import { filesBefore, holdsAllOf, type RoomSaves, savesOf } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
 import { isAnybodyIn } from "../cowork/company.ts";
 import { gatewayHistory, gatewayRoom } from "../cowork/gateway.ts";
@@ -13,6 +13,8 @@ import { tabOf } from "./open-files.ts";
 import { withDrive } from "./session.ts";
 import { meetsOthers } from "./steps-ahead.ts";
 import { sendCopy } from "./versions.ts";
+
+type Versions = Awaited<ReturnType<DriveClient["versions"]>>;
 
 /** Colleagues who are opening the file have its lock for a moment, and the room may not have heard of a save yet. */
 const pauses = [0, 300, 700, 1500, 3000];
@@ -44,15 +46,12 @@ async function settle(copy: CachedCopy): Promise<boolean | undefined> {
     await sendCopy(copy);
     return true;
   }
-  const room = await gatewayRoom(entity);
-  const history = room && (await gatewayHistory(room.phong));
-  if (!history) return undefined;
-  const saves = savesOf(history.snap?.doc, history.snap?.tai ?? 0, history.log);
-  if (takenBack(found).some(sha256 => filesBefore(saves).includes(sha256))) return false;
+  const saves = await savesInRoomOf(entity);
+  if (!saves) return undefined;
+  if (isTakenBack(found, saves)) return false;
   const own = await withFileSource(path, sha256Of);
   const tab = tabOf(copy);
-  const page = tab && shell.tabs?.pageOf(tab.id);
-  const isThere = page ? isInRoom(page) : false;
+  const isThere = isShownInRoom(copy);
   // Who has left the room may not see what the others have written since.
   if ((!tab || isThere) && holdsAllOf(saves, current.sha256, own)) {
     const newest = {
@@ -72,6 +71,32 @@ async function settle(copy: CachedCopy): Promise<boolean | undefined> {
   const areKnown = [own, current.sha256].every(hash => saves.files.some(one => one.saved === hash));
   // A page that is on its way into the room brings them together there.
   return tab && !areKnown ? undefined : false;
+}
+
+/**
+ * Whether the page that shows a copy brings its changes and the newest version together in the file's room: it is there,
+ * or tries to get there, and so nobody has to write over anything. While the gateway is away that is taken to be so.
+ */
+export async function meetsInItsTab(copy: CachedCopy): Promise<boolean> {
+  const { entity, user } = copy;
+  if (!isShownInRoom(copy) || !(await hasRoom(entity))) return false;
+  const found = await withDrive(client => client.versions(entity), user);
+  const saves = await savesInRoomOf(entity);
+  if (!saves) return true;
+  return filesBefore(saves).includes(found.current.sha256 ?? "") && !isTakenBack(found, saves);
+}
+
+function isShownInRoom(copy: CachedCopy): boolean {
+  const tab = tabOf(copy);
+  const page = tab && shell.tabs?.pageOf(tab.id);
+  return page ? isInRoom(page) : false;
+}
+
+/** What the room of a file knows of its saves; nothing when the gateway does not tell. */
+async function savesInRoomOf(entity: string): Promise<RoomSaves | undefined> {
+  const room = await gatewayRoom(entity);
+  const history = room && (await gatewayHistory(room.phong));
+  return history ? savesOf(history.snap?.doc, history.snap?.tai ?? 0, history.log) : undefined;
 }
 
 /**
@@ -100,8 +125,12 @@ export async function wasPutBack({ entity, user }: CachedCopy): Promise<boolean>
  * The contents over which somebody has put an earlier version back. No save of whoever goes on from one of them may undo
  * that unasked.
  */
-function takenBack({ current, versions }: Awaited<ReturnType<DriveClient["versions"]>>): string[] {
+function takenBack({ current, versions }: Versions): string[] {
   const contents = versions.map(({ sha256 }) => sha256 ?? "");
   const first = contents.findIndex(sha256 => sha256 !== current.sha256);
   return contents.slice(first, Math.max(first, contents.indexOf(current.sha256 ?? "", first)));
 }
+
+/** Whether the room's text has come from one of those contents. */
+const isTakenBack = (found: Versions, saves: RoomSaves) =>
+  takenBack(found).some(sha256 => filesBefore(saves).includes(sha256));

@@ -18,7 +18,7 @@ import { giveUpCopy, rescueChanges } from "./keep-aside.ts";
 import { holdsOwnSave, noteSave } from "./last-save.ts";
 import { asksToOverwrite, holderOf, type NoticeKey, tell } from "./notices.ts";
 import { tabOf } from "./open-files.ts";
-import { isNewsToOthers, settleInRoom, wasPutBack } from "./saved-in-room.ts";
+import { isNewsToOthers, meetsInItsTab, settleInRoom, wasPutBack } from "./saved-in-room.ts";
 import { ensureDriveSession, NotReadyError, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { meetsOthers } from "./steps-ahead.ts";
@@ -131,6 +131,10 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
     if (isInTheWay && copy && (await settleInRoom(copy))) {
       waiting.delete(entity);
       if (told) tell("sentTitle", "sentBody", { name: copy.name });
+      return undefined;
+    }
+    if (isConflict(error) && copy && (await meetsInItsTab(copy).catch(() => false))) {
+      waiting.set(entity, { told });
       return undefined;
     }
     waiting.set(entity, { told: true });

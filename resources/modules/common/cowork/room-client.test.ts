@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { CoworkRoomServer } from "../../../../main/work/cowork/room/server.ts";
 import { startLine } from "../../../../services/line.ts";
 import { RoomClient, type RoomClientOptions, type RoomState } from "./room-client.ts";
@@ -75,6 +75,29 @@ test("what is typed while the room is away is sent when it is back", async () =>
   alone.type("meanwhile");
   await startServer();
   await alone.is({ state: "inside", doc: ["before", "meanwhile"] });
+});
+
+test.each([
+  ["again when others have written meanwhile", ["theirs"], 1],
+  ["once when nobody else has", [], 0],
+])("a page that saves while it is away does so %s", async (_, theirs, times) => {
+  const line = await startLine(() => server.port);
+  onTestFinished(() => line.close());
+  const joined = vi.fn();
+  const colleague = page([]);
+  const own = page([], { ticket: async () => ({ ...ticket(), port: line.port }), joined });
+  colleague.type("before");
+  await own.is({ doc: ["before"] });
+  line.cut();
+  await own.is({ state: "away" });
+  colleague.type(...theirs);
+  await colleague.is({ doc: ["before", ...theirs] });
+  await own.room.noteSave("hash", own.room.version);
+  line.mend();
+  own.type("hers");
+  await colleague.is({ doc: ["before", ...theirs, "hers"] });
+  await expect.poll(() => own.room.hasAll).toBe(true);
+  expect(joined).toHaveBeenCalledTimes(times);
 });
 
 test("whoever was invited tries until the gateway gives the others' room, and goes into no other", async () => {

@@ -232,8 +232,11 @@ export class RoomClient {
   async #begin({ base, baseTai, log, version, vai, datLai }: RoomInit): Promise<void> {
     const isReturning = this.#version > 0 && !datLai;
     if (isReturning && log.some(isReplacement)) return this.#startOver();
-    if (isReturning) await this.#receive(log, true);
-    else {
+    if (isReturning) {
+      await this.#receive(log, true);
+      // What was saved far from the room lacks what the others have written.
+      this.#isToSave ||= this.#marks.some(({ upTo }) => upTo < this.#saves.lastEdit);
+    } else {
       this.#saves = savesOf(base, baseTai, log);
       const isFirst = vai === "chu";
       const saved = filesWithAll(this.#saves);
