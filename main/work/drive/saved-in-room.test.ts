@@ -33,6 +33,22 @@ registerDriveIpc();
 
 const hashOf = (text: string) => createHash("sha256").update(text).digest("hex");
 
+/** Somebody in the room of a file, who says what the others there do. */
+async function enterRoomOf(entity: string) {
+  const { url = "", phong = "", token = "" } = (await gatewayRoom(entity)) ?? {};
+  const member = await connect(url);
+  member.say({ t: "vao", phong, token, tu: 0 });
+  let { version } = await member.next("init");
+  return {
+    member,
+    version: () => version,
+    async say(...steps: unknown[]) {
+      member.say({ t: "steps", base: version, steps, cid: "guest" });
+      version = (await member.next("commit")).v;
+    },
+  };
+}
+
 type TabState = "closed" | "in the room" | "ahead in the room" | "out of the room";
 
 /**
@@ -68,14 +84,7 @@ test.each(cases)(
     const colleague = await services.elsewhere("lan.nguyen");
     await colleague.openEntity(entity, "another computer", "write");
 
-    const { url = "", phong = "", token = "" } = (await gatewayRoom(entity)) ?? {};
-    const member = await connect(url);
-    member.say({ t: "vao", phong, token, tu: 0 });
-    let { version: base } = await member.next("init");
-    const say = async (step: unknown) => {
-      member.say({ t: "steps", base, steps: [step], cid: "guest" });
-      base = (await member.next("commit")).v;
-    };
+    const { member, version, say } = await enterRoomOf(entity);
     const { page } = platform.windows.create({ title: "", bridge: docsBridge });
     const type = (text: string) => {
       writeFileSync(path, text);
@@ -105,7 +114,7 @@ test.each(cases)(
     await say(markOfSave(hashOf(String(source)), had));
     const ahead = "một của khách và Lan, nữa";
     // The room hears of a save while it is uploaded.
-    if (state === "ahead in the room") await say(markOfSave(hashOf(ahead), base));
+    if (state === "ahead in the room") await say(markOfSave(hashOf(ahead), version()));
     await member.leave();
     await colleague.release(entity, "another computer");
 
@@ -160,16 +169,9 @@ test.each([
   });
   if (!saved.ok) throw new Error(saved.error);
   const { entity, path } = saved;
-  const { url = "", phong = "", token = "" } = (await gatewayRoom(entity)) ?? {};
-  const member = await connect(url);
-  member.say({ t: "vao", phong, token, tu: 0 });
-  let { version: base } = await member.next("init");
-  const say = async (...steps: unknown[]) => {
-    member.say({ t: "steps", base, steps, cid: "guest" });
-    base = (await member.next("commit")).v;
-  };
+  const { member, version, say } = await enterRoomOf(entity);
   const save = async (text: string) => {
-    await say({ edit: text }, markOfSave(hashOf(text), base + 1));
+    await say({ edit: text }, markOfSave(hashOf(text), version() + 1));
     writeFileSync(path, text);
     await saveBackToDrive(path);
   };
@@ -180,7 +182,7 @@ test.each([
   await save("ba");
   await releaseDriveLock(path);
   await colleague.restoreVersion(entity, 2);
-  if (begun.length) await say({ edit: "hai" }, ...begun, markOfSave(hashOf("hai"), base + 1));
+  if (begun.length) await say({ edit: "hai" }, ...begun, markOfSave(hashOf("hai"), version() + 1));
   if (questions) presses.push(1);
   await save("bốn");
   await member.leave();
@@ -202,14 +204,7 @@ test.each([
     const { entity, path } = saved;
     bridge.dangKyMo(path, entity, saved.fileModified);
     await releaseDriveLock(path);
-    const { url = "", phong = "", token = "" } = (await roomToEnter(entity)) ?? {};
-    const member = await connect(url);
-    member.say({ t: "vao", phong, token, tu: 0 });
-    let { version: base } = await member.next("init");
-    const say = async (...steps: unknown[]) => {
-      member.say({ t: "steps", base, steps, cid: "guest" });
-      base = (await member.next("commit")).v;
-    };
+    const { member, version, say } = await enterRoomOf(entity);
     const { page } = platform.windows.create({ title: "", bridge: docsBridge });
     const tabs = { list: () => [{ id: "t1", filePath: path }], pageOf: () => page };
     shell.tabs = tabs as unknown as typeof shell.tabs & object;
@@ -232,7 +227,7 @@ test.each([
     };
     await save("một của khách", 0);
     expect(shown).toHaveLength(questions);
-    if (isKnown) await save("Lan và khách", base);
+    if (isKnown) await save("Lan và khách", version());
     delete shell.tabs;
     await member.leave();
     const newest = await new Response(await colleague.download(entity)).text();
