@@ -18,7 +18,7 @@ import { readSource } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
 import { findAll, replaceRanges } from "./find.ts";
 import { formatRuns, marksAt, typeChanges } from "./format.ts";
-import { keysFor, splitParagraph } from "./keys.ts";
+import { changeLevel, keysFor, splitParagraph } from "./keys.ts";
 
 const write = (tr: Transaction) =>
   tr.replaceSelectionWith(tr.doc.type.schema.text("đỏ", marksAt(tr)), false);
@@ -141,4 +141,21 @@ test("another font for all the text leaves signs in their own", async () => {
     expect.stringMatching(/"Arial".*<w:b\/>/),
     expect.stringMatching(/"Symbol".*<w:b\/>/),
   ]);
+});
+
+// biome-ignore format: a table
+test.each<[where: string, selected: [from: number, to: number], by: -1 | 1, levels: string | undefined]>([
+  ["at the start of an item", [5, 5], 1, "0 2 2"],
+  ["between words", [6, 6], 1, undefined],
+  ["over several items", [3, 9], 1, "1 2 3"],
+  ["between words", [6, 6], -1, "0 0 2"],
+  ["over several items", [3, 9], -1, "0 0 1"],
+])("Tab or Shift+Tab %s, %j, changes levels by %i", async (_, [from, to], by, levels) => {
+  const item = (level: number) =>
+    p(w("pPr", "", w("numPr", "", val("ilvl", level), val("numId", 7))), say("x"));
+  const { doc, source } = await readSource(await smallDocx([0, 1, 2].map(item).join("")));
+  const { tr } = EditorState.create({ doc, selection: TextSelection.create(doc, from, to) });
+  const changed = changeLevel(tr, by, new Looks(source))?.doc.firstChild;
+  const levelOf = ({ attrs }: Node) => /ilvl w:val="(\d)"/.exec(attrs.pPr)?.[1];
+  expect(changed?.children.map(levelOf).join(" ")).toBe(levels);
 });

@@ -119,17 +119,24 @@ export function toCell(tr: Transaction, direction: -1 | 1, looks: Looks): Transa
   );
 }
 
-/** At the start of a list item: to another level, or with none out of the list. */
-function changeLevel(tr: Transaction, by: -1 | 1 | "out", looks: Looks): Transaction | undefined {
+const listOf = ({ attrs }: Node, looks: Looks) => looks.paragraph(attrs.pPr ?? "").list;
+
+/** At the start of a list item: out of the list. */
+function leaveList(tr: Transaction, looks: Looks): Transaction | undefined {
   const { $from, empty } = tr.selection;
-  const { list } = looks.paragraph($from.parent.attrs.pPr ?? "");
-  if (!list || !empty || $from.parentOffset > 0) return undefined;
-  return formatParagraphs(
-    tr,
-    by === "out"
-      ? listChanges("0", 0)
-      : listChanges(list.numId, Math.min(8, Math.max(0, list.ilvl + by))),
-  );
+  if (!empty || $from.parentOffset > 0 || !listOf($from.parent, looks)) return undefined;
+  return formatParagraphs(tr, listChanges("0", 0));
+}
+
+/** Items of lists to another level. Between words a tab is one of them, but out leads from anywhere in an item. */
+export function changeLevel(tr: Transaction, by: -1 | 1, looks: Looks): Transaction | undefined {
+  const { $from, $to, empty } = tr.selection;
+  const isBetweenWords = $from.sameParent($to) && !(empty && $from.parentOffset === 0);
+  if (!listOf($from.parent, looks) || (by > 0 && isBetweenWords)) return undefined;
+  return formatParagraphs(tr, paragraph => {
+    const list = listOf(paragraph, looks);
+    return list ? listChanges(list.numId, Math.min(8, Math.max(0, list.ilvl + by))) : {};
+  });
 }
 
 /** As text from the first paragraph to the last: deleting it then leaves the page as it is set up. */
@@ -141,9 +148,9 @@ export const selectAll: Command = ({ tr, doc }, dispatch) => {
 export function keysFor(looks: Looks): Plugin[] {
   const type = (text: string) => when(tr => insertInline(tr, inlineOf(text, [])[0] as Node));
   const selected = when(tr => !tr.selection.empty && deleteSelected(tr));
-  const leaveList = when(tr => changeLevel(tr, "out", looks));
+  const out = when(tr => leaveList(tr, looks));
   const rows = when(tr => takeRows(tr, looks));
-  const backward = chainCommands(rows, selected, leaveList, joinBackward, selectNodeBackward);
+  const backward = chainCommands(rows, selected, out, joinBackward, selectNodeBackward);
   const forward = chainCommands(selected, joinForward, selectNodeForward);
   return [
     edgeOfTable(),
@@ -161,7 +168,7 @@ export function keysFor(looks: Looks): Plugin[] {
     keymap({
       Enter: when(
         tr =>
-          (tr.selection.$from.parent.content.size === 0 && changeLevel(tr, "out", looks)) ||
+          (tr.selection.$from.parent.content.size === 0 && leaveList(tr, looks)) ||
           splitParagraph(tr, looks),
       ),
       "Shift-Enter": type("\n"),
