@@ -6,7 +6,9 @@ import { mergeEditParagraphs } from "../../../../main/deck/writers/text/merge.ts
 import { readWords } from "../../common/copied/read-html.ts";
 import { deck } from "../deck/state.ts";
 import { copiedFrom, withContents } from "./contents.ts";
+import { numberHang } from "./formatting.ts";
 import { documentOf, editsOf } from "./paragraphs.ts";
+import { attrsOf } from "./schema.ts";
 
 vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
 
@@ -39,6 +41,19 @@ test.each<[html: string, below: "none" | "char" | "number", lines: string]>([
     return "  ".repeat(level) + (bullet?.type === "char" ? "• " : "") + line;
   });
   expect(shown.join("|")).toBe(lines);
+});
+
+test("in a list with signs close to their words, a sign below a number stands further in than that", () => {
+  const hanging = { bullet: { type: "char", char: "•" }, marL: 18, indent: -18 } as const;
+  const { doc } = documentOf([{ ...hanging, runs: [] }]);
+  const html = "<ol><li>Khối<ol><li>Cô<ul><li>nộp</ul></ol></ol><ul><li>in<ul><li>đề</ul></ul>";
+  const { doc: pasted } = withContents(EditorState.create({ doc }), readWords(html).blocks);
+  const signs = pasted.children.map(line => {
+    const { marL = 0, indent = 0 } = attrsOf(line).format;
+    return marL + indent;
+  });
+  const step = numberHang();
+  expect(signs).toEqual([0, step, 2 * step, 0, 18]);
 });
 
 test("words come back whole in their text, and keep their link to a slide wherever that has gone", () => {

@@ -129,8 +129,14 @@ function bulletOf({ isOrdered, letters, sign, level }: List): BulletSpec | undef
   return ending && { type: "number", numType: schemes[letters ?? "digits"] + ending };
 }
 
-/** The formats of the items among the lines of a text, asked from line to line: its slide counts them by itself. */
-function itemFormats(size?: number): (line: Line) => Format | undefined {
+/**
+ * The formats of the items among the lines of a text, asked from line to line: its slide counts them by itself. Signs
+ * may have an indent of their own; below numbers, whose words stand further in, they have that of these.
+ */
+function itemFormats(
+  size?: number,
+  ofSigns = -numberHang(size),
+): (line: Line) => Format | undefined {
   /** By its level: the list that goes on there, and the number with which its stretch begins. */
   const open: ({ list: List; startAt: number } | undefined)[] = [];
   return ({ item, source }) => {
@@ -145,8 +151,9 @@ function itemFormats(size?: number): (line: Line) => Format | undefined {
     const { startAt } = before?.list === list ? before : { startAt: item.number };
     open[level] = { list, startAt };
     const bullet = bulletOf(list);
+    const isCounted = open.some(one => one?.list.isOrdered);
     return {
-      ...hangingAt(level, -numberHang(size)),
+      ...hangingAt(level, isCounted ? -numberHang(size) : ofSigns),
       ...(bullet && { bullet: { ...bullet, ...(isOrdered && startAt > 1 && { startAt }) } }),
     };
   };
@@ -160,7 +167,7 @@ const UNLISTED: Format = { bullet: { type: "none" } };
 
 /** How an item stands in a text; nothing where it takes the number or sign that the list there has for it. */
 function itemWithin(here: Format, item: Format): Format | undefined {
-  const { bullet: around, level: from = 0, indent: hang = 0 } = here;
+  const { bullet: around, level: from = 0 } = here;
   const { bullet, level = 0, indent = 0 } = item;
   if (!bullet || !around || around.type === "none") return item;
   const isAlike =
@@ -168,9 +175,7 @@ function itemWithin(here: Format, item: Format): Format | undefined {
       ? around.type === "number" && numeralsOf(bullet) === numeralsOf(around)
       : bullet.char === "•" || bullet.char === around.char;
   if (isAlike && level === 0) return undefined;
-  // The sizes of numbers differ, but signs stand as far from their words as those there.
-  const own = bullet.type === "char" && hang < 0 ? hang : indent;
-  return { ...item, ...hangingAt(Math.min(from + level, DEEPEST_LEVEL), own) };
+  return { ...item, ...hangingAt(Math.min(from + level, DEEPEST_LEVEL), indent) };
 }
 
 /** The last copy of a text here: as it is read when it is pasted, where it was, and with all of its looks. */
@@ -209,7 +214,8 @@ export function withContents(state: EditorState, blocks: readonly Block[]): Tran
   const run: RunAttrs = { ...typed, look: around };
   const tr = state.tr.deleteSelection();
   const { type, attrs } = tr.selection.$from.parent;
-  const formatOf = itemFormats(around.fontSize);
+  const { indent: hang = 0 } = attrsOf(tr.selection.$from.parent).format;
+  const formatOf = itemFormats(around.fontSize, hang < 0 ? hang : undefined);
   for (const [i, line] of linesOf(blocks).entries()) {
     const { item, pieces } = line;
     if (i) tr.split(tr.selection.from, 1, [{ type, attrs: { ...attrs, run } }]);
