@@ -286,6 +286,19 @@ test("a press at the edge of what is seen moves nothing, and only a drag beyond 
   await mouse.up();
 });
 
+test("a quick drag that begins in what is selected selects up to the pointer", async () => {
+  const page = await opened("Chọn lại", [1, 2, 3, 4].map(i => p(say(`Dòng ${i}`))).join(""));
+  const line = (i: number) => page.text.getByText(`Dòng ${i}`);
+  await line(1).click();
+  await press("Control+a");
+  await line(1).hover();
+  await app.window.mouse.down();
+  for (const i of [2, 3, 4]) await line(i).hover();
+  await app.window.mouse.up();
+  const selected = await page.frame.evaluate<string[]>('String(getSelection()).split("\\n")');
+  expect(selected.slice(1)).toEqual(["Dòng 3", expect.stringMatching(/^Dò/)]);
+});
+
 test("a press beside the text means the nearest place in it, and one beside the paper none", async () => {
   const marks = tbl(
     tr(cell("An"), cell("8")),

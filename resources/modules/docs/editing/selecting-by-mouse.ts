@@ -74,6 +74,7 @@ export function selectingByMouse(): Plugin {
 
 function followDrag(view: EditorView, press: PointerEvent, ended: () => void): void {
   const desk = view.dom.closest(".desk") as Element;
+  const pressed = press.target as Element;
   let pointer: MouseEvent = press;
   const seen = () => {
     const { left, top } = desk.getBoundingClientRect();
@@ -99,13 +100,16 @@ function followDrag(view: EditorView, press: PointerEvent, ended: () => void): v
     if (!event.isTrusted) return;
     if (event.buttons === 0) return end();
     pointer = event;
-    if (view.dom.contains(document.elementFromPoint(event.clientX, event.clientY))) return;
+    const under = document.elementFromPoint(event.clientX, event.clientY);
+    // To what was selected before, the browser sees a new selection only within the element that has the pointer.
+    if (!pressed.contains(under)) view.dom.setPointerCapture(press.pointerId);
+    if (view.dom.contains(under)) return;
     // The view takes a place outside for one at the beginning of the text.
     event.stopPropagation();
     select();
   };
   // Or the page would hear nothing of a pointer that has left it.
-  (press.target as Element).setPointerCapture(press.pointerId);
+  pressed.setPointerCapture(press.pointerId);
   addEventListener("mousemove", move, { capture: true, signal: stop.signal });
   // A wheel that turns before anything is selected may be a slip of the finger.
   desk.addEventListener("scroll", () => view.state.selection.empty || select(), stop);
