@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Locator } from "playwright-core";
+import type { Frame, Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { writeZip } from "../main/common/archive/zip.ts";
@@ -158,6 +158,15 @@ test("the agent changes the deck whole or not at all, and draws slides that undo
   expect(await deck.lines()).toContain("Tổng kết");
 });
 
+/** Those of the paragraphs in the topmost text of the slide, as the deck has them. */
+const levelsIn = (page: Frame) =>
+  page.evaluate(`{
+    const index = document.querySelector("[role=option][aria-selected=true]").id.split("-")[1];
+    const { id } = [...document.querySelectorAll(".canvas [data-id]")].at(-1).dataset;
+    tavri.text.read({ slideIndex: Number(index), sourceId: id })
+      .then(paragraphs => paragraphs.map(({ level = 0 }) => level));
+  }`);
+
 test("a command acts on what was chosen when it was given, however slow the host", async () => {
   const lessons = join(folder, "Năm bài.pptx");
   const slides = [1, 2, 3, 4, 5].map(n => ({
@@ -263,13 +272,7 @@ test("a command acts on what was chosen when it was given, however slow the host
   await page.evaluate("letGo()");
   await keyboard.press("Escape");
   await expect.poll(lines).toEqual(["t\tu", "a", "b\tc", "d"]);
-  const levels = await page.evaluate(`{
-    const index = document.querySelector("[role=option][aria-selected=true]").id.split("-")[1];
-    const { id } = [...document.querySelectorAll(".canvas [data-id]")].at(-1).dataset;
-    tavri.text.read({ slideIndex: Number(index), sourceId: id })
-      .then(paragraphs => paragraphs.map(({ level = 0 }) => level));
-  }`);
-  expect(levels).toEqual([0, 1, 2]);
+  expect(await levelsIn(page)).toEqual([0, 1, 2]);
 
   // Presses that wait for the new slide do not wait for each other.
   await list.nth(2).click();
@@ -441,6 +444,31 @@ test("undo takes back what was done in the open master, and shows the slides for
   await page.getByText("Đang sửa trang mẫu").waitFor({ state: "detached" });
   await keyboard.press("Control+y");
   await expect.poll(lines).toEqual(["Ôn tập"]);
+});
+
+test("undo takes back Tab, or a list that was pasted, and leaves what was typed before", async () => {
+  const { page, keyboard, slide, lines, click } = await openSlides(app);
+  await page.getByRole("button", { name: "Trang mới" }).click();
+  await slide.getByText("Nhấp để thêm chữ").waitFor();
+  await click(640, 400);
+  const text = page.getByRole("textbox", { name: "Chữ trên trang" });
+  await text.waitFor();
+  for (const key of "a Enter b Home Tab".split(" ")) await keyboard.press(key);
+  await expect.poll(() => levelsIn(page)).toEqual([0, 1]);
+  await keyboard.press("Control+z");
+  await expect.poll(() => levelsIn(page)).toEqual([0, 0]);
+  for (const key of "End Enter".split(" ")) await keyboard.press(key);
+  await page.evaluate(`{
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/html", "<ul><li>c<ul><li>d</ul></ul>");
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true });
+    document.activeElement.dispatchEvent(paste);
+  }`);
+  await text.getByText("d").waitFor();
+  await keyboard.press("Control+z");
+  await text.getByText("d").waitFor({ state: "detached" });
+  await keyboard.press("Escape");
+  await expect.poll(lines).toEqual(["a", "b"]);
 });
 
 test("a table takes the empty place for content and grows by Tab and by copied cells; dropped pictures land at the pointer", async () => {

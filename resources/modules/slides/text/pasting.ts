@@ -1,4 +1,5 @@
 /** Copying from a text that is open, and pasting into it. */
+import type { Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { hasCells } from "../../common/copied/content.ts";
 import { tellLost } from "../../common/copied/lost.ts";
@@ -21,8 +22,16 @@ export function copyText(view: EditorView, event: ClipboardEvent): boolean {
   return true;
 }
 
-/** A table or a picture has no place within a text: it stands on the slide. */
-export function pasteText(view: EditorView, { cell }: TextPlace, data: DataTransfer): void {
+/**
+ * A table or a picture has no place within a text: it stands on the slide. `reshape` makes a change after which lines
+ * inherit other sizes.
+ */
+export function pasteText(
+  view: EditorView,
+  { cell }: TextPlace,
+  data: DataTransfer,
+  reshape: (changed: Transaction) => void,
+): void {
   const cells = cell && cellsIn(data);
   if (cells && cells.flat().length > 1) return void edit(target => fillTable(target, cells));
   const { blocks, lost, hasPictures } = readCopiedWords(data);
@@ -31,6 +40,8 @@ export function pasteText(view: EditorView, { cell }: TextPlace, data: DataTrans
     void edit(async target => putContents(await reading, target));
     return;
   }
-  if (blocks.length > 0) view.dispatch(withContents(view.state, blocks));
+  if (blocks.some(block => block.kind === "paragraph" && block.list?.level))
+    reshape(withContents(view.state, blocks));
+  else if (blocks.length > 0) view.dispatch(withContents(view.state, blocks));
   tellLost(lost);
 }

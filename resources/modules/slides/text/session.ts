@@ -94,7 +94,8 @@ export class TypingSession {
         withNumbers(doc).add(doc, this.#shown ? drawn(selection) : []),
       dispatchTransaction: tr => this.#dispatch(tr),
       handlePaste: (_, { clipboardData }) => {
-        if (clipboardData) pasteText(this.view, this.#place, clipboardData);
+        if (clipboardData)
+          pasteText(this.view, this.#place, clipboardData, changed => void this.#reshape(changed));
         return true;
       },
       handleDrop: () => true,
@@ -183,8 +184,14 @@ export class TypingSession {
   }
 
   /** Changes the selected paragraphs in a way that makes them inherit other sizes and indents. */
-  async restructure(changes: (format: Format) => Format): Promise<void> {
-    this.view.dispatch(withFormat(this.view.state, changes));
+  restructure(changes: (format: Format) => Format): Promise<void> {
+    return this.#reshape(withFormat(this.view.state, changes));
+  }
+
+  /** A step of undo of its own: what is read again has none of the editor's. */
+  async #reshape(changed: Transaction): Promise<void> {
+    this.#draft.settle();
+    this.view.dispatch(changed);
     await this.readAgain();
   }
 
