@@ -158,6 +158,15 @@ test("the agent changes the deck whole or not at all, and draws slides that undo
   expect(await deck.lines()).toContain("Tổng kết");
 });
 
+/** What a program has copied, for what has the keyboard. */
+const paste = (page: Frame, format: string, copied: string) =>
+  page.evaluate(`{
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("${format}", ${JSON.stringify(copied)});
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true });
+    document.activeElement.dispatchEvent(paste);
+  }`);
+
 /** Those of the paragraphs in the topmost text of the slide, as the deck has them. */
 const levelsIn = (page: Frame) =>
   page.evaluate(`{
@@ -458,12 +467,7 @@ test("undo takes back Tab, or a list that was pasted, and leaves what was typed 
   await keyboard.press("Control+z");
   await expect.poll(() => levelsIn(page)).toEqual([0, 0]);
   for (const key of "End Enter".split(" ")) await keyboard.press(key);
-  await page.evaluate(`{
-    const clipboardData = new DataTransfer();
-    clipboardData.setData("text/html", "<ul><li>c<ul><li>d</ul></ul>");
-    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true });
-    document.activeElement.dispatchEvent(paste);
-  }`);
+  await paste(page, "text/html", "<ul><li>c<ul><li>d</ul></ul>");
   await text.getByText("d").waitFor();
   await keyboard.press("Control+z");
   await text.getByText("d").waitFor({ state: "detached" });
@@ -482,12 +486,7 @@ test("a table takes the empty place for content and grows by Tab and by copied c
   // The corner stays empty.
   for (const key of "Tab a Tab b Tab Shift+Tab d Tab c".split(" ")) await keyboard.press(key);
   await page.getByRole("textbox", { name: "Chữ trên trang" }).getByText("c").waitFor();
-  await page.evaluate(`{
-    const clipboardData = new DataTransfer();
-    clipboardData.setData("text/plain", "8\\t9\\n\\t10\\n");
-    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true });
-    document.activeElement.dispatchEvent(paste);
-  }`);
+  await paste(page, "text/plain", "8\t9\n\t10\n");
   await expect.poll(lines).toEqual(["a", "d", "8", "9", "10"]);
 
   const contents = { "hỏng.png": "no picture", "lá.png": encodePng(1, 1, new Uint8Array(3), 3) };
