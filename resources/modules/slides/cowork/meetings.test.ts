@@ -32,8 +32,13 @@ const { drive, rooms, steps } = vi.hoisted(() => ({
   rooms: new Map<string, { room: string; base: Uint8Array }>(),
   steps: new Map<string, { sha256: string; steps: string }>(),
 }));
-// No browser moves a caret here.
+// No browser moves a caret here, and no input method writes.
 vi.mock("../../common/caret.ts", () => ({ noteCaret: () => {} }));
+vi.mock("../../common/composition.ts", () => ({
+  isComposing: () => false,
+  usesInputMethod: () => false,
+  wholeWord: () => undefined,
+}));
 vi.mock("../../../../main/work/drive/steps-ahead.ts", () => ({
   keepSteps: async (path: string, sha256: string, ahead: { steps: string }) =>
     void steps.set(path, { ...ahead, sha256 }),
