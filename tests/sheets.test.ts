@@ -390,6 +390,21 @@ test("the marks over capitals stay in a low first row", async () => {
   expect(await page.evaluate(risingMarks)).toBeLessThanOrEqual(0);
 });
 
+test("a remark stays in sight when it is saved, in a row whose height the file has fitted to an older one", async () => {
+  const fitted = cells({ A1: "Tốt", A2: 1 }).replace('r="1"', 'r="1" ht="15"');
+  const xf = '<xf fontId="0"><alignment wrapText="1"/></xf>';
+  const styles = `<styleSheet><fonts><font><sz val="11"/></font></fonts><fills/><cellXfs>${xf}</cellXfs></styleSheet>`;
+  await open(await written("Nhận xét.xlsx", { Diem: fitted }, { "xl/styles.xml": styles }));
+  const below = page.locator('[aria-rowindex="2"] > [aria-colindex="1"]');
+  const top = async () => (await below.boundingBox())?.y ?? 0;
+  const before = await top();
+  await type("A1", "Tiến bộ nhiều trong học kì này");
+  await expect.poll(top).toBeGreaterThan(before);
+  const grown = await top();
+  await save();
+  expect(await top()).toBe(grown);
+});
+
 /** Whether the headings reach to the grid's edge when the browser paints it, at each of these widths. */
 const headingsPainted = `(async () => {
   const grid = document.querySelector(".grid");

@@ -91,6 +91,13 @@ test("results go into formula cells, and nowhere else", async () => {
   );
 });
 
+test("only a row that is outgrown loses the height that the file has fitted it to", async () => {
+  const xml = await saved('<sheetData><row r="1" ht="15"/><row r="2" ht="15"/></sheetData>', {
+    edits: [write("A1", 8), write("A2", "a\nb", { outgrowsRow: true })],
+  });
+  expect(xml.match(/<row[^>]*>/g)).toEqual(['<row r="1" ht="15">', '<row r="2">']);
+});
+
 test("a fill that no file could hold is refused at once", async () => {
   await expect(saved("", { bulkConstantFills: [fill("A1:XFD1048576", 1)] })).rejects.toThrow(
     "too large to save",

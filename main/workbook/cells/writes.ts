@@ -1,5 +1,5 @@
 import { constants } from "node:buffer";
-import { childXml, ownAttribute } from "../../common/xml/patch.ts";
+import { childXml, ownAttribute, withAttributes } from "../../common/xml/patch.ts";
 import { Refusal } from "../errors.ts";
 import type { BulkConstantFill, CellEdit } from "../records/cell-edits.ts";
 import type { FormulaValue } from "../records/save.ts";
@@ -81,7 +81,7 @@ function writeRows(
     const editsByColumn = Map.groupBy(editsByRow.get(row) ?? [], edit => edit.column);
     const columns = indexesToWrite("column", editsByColumn.keys(), rowFills, cellsOf(rowXml));
     const ofRow = rowStyle(rowXml);
-    return patchCells(rowXml, row, columns, (old, column) => {
+    const changed = patchCells(rowXml, row, columns, (old, column) => {
       const ref = cellRef(row, column);
       const fill = rowFills.findLast(
         ({ startColumn, endColumn }) => startColumn <= column && column <= endColumn,
@@ -97,6 +97,9 @@ function writeRows(
         for (const id of sharedFormulasIn(old)) lostFormulas.add(id);
       return cell;
     });
+    // Without a height in the file, every program fits the row anew.
+    const isOutgrown = editsByRow.get(row)?.some(edit => edit.outgrowsRow);
+    return isOutgrown ? withAttributes(changed, { ht: null }) : changed;
   });
   return { rows, lostFormulas };
 }

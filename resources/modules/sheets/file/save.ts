@@ -6,10 +6,11 @@ import type {
 } from "../../../../main/workbook/records/index.ts";
 import { commonTexts, failed, notices, type SaveWay, titleOf } from "../../common/index.ts";
 import { keepCopied } from "../grid/clipboard.ts";
+import { isOutgrown } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { withOldResultsMarked, withoutResults } from "../workbook/calculation.ts";
-import type { Book } from "../workbook/model.ts";
+import { type Book, hostIdOf } from "../workbook/model.ts";
 import { around, rangeBetween } from "../workbook/ranges.ts";
 import { editsOf } from "../workbook/request.ts";
 import { sendEdits } from "../workbook/sending.ts";
@@ -72,8 +73,14 @@ async function requestOf(session: Session): Promise<WorkbookSaveRequest> {
     },
   );
   const { book } = session;
+  const { edits, ...others } = editsOf(isCalculated ? book : withoutResults(book));
+  const sheets = new Map(book.sheets.map(sheet => [hostIdOf(sheet), sheet]));
   return {
-    ...editsOf(isCalculated ? book : withoutResults(book)),
+    ...others,
+    edits: edits.map(edit => {
+      const sheet = sheets.get(edit.sheetId);
+      return sheet && isOutgrown(book, sheet, edit.row) ? { ...edit, outgrowsRow: true } : edit;
+    }),
     sessionId: book.file.sessionId,
     mode: "save",
   };

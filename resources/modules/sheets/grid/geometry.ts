@@ -123,6 +123,12 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
   return new Axis(usual, sizes, lastRow);
 }
 
+/** Whether a row needs more than the height that the file has fitted it to. */
+export function isOutgrown(book: Book, sheet: Sheet, row: number): boolean {
+  const { size = Infinity } = layoutOf(sheet).rows.get(row) ?? {};
+  return geometryOf(book, sheet).rows.size(row) > Math.round(size * PIXELS_PER_POINT);
+}
+
 function neededHeight(
   book: Book,
   cells: Row,
