@@ -390,19 +390,32 @@ test("the marks over capitals stay in a low first row", async () => {
   expect(await page.evaluate(risingMarks)).toBeLessThanOrEqual(0);
 });
 
-test("a remark stays in sight when it is saved, in a row whose height the file has fitted to an older one", async () => {
-  const fitted = cells({ A1: "Tốt", A2: 1 }).replace('r="1"', 'r="1" ht="15"');
+/** A sheet whose cells break their lines, and have this font. */
+function openWrapped(sheet: string, font: string): Promise<void> {
   const xf = '<xf fontId="0"><alignment wrapText="1"/></xf>';
-  const styles = `<styleSheet><fonts><font><sz val="11"/></font></fonts><fills/><cellXfs>${xf}</cellXfs></styleSheet>`;
-  await open(await written("Nhận xét.xlsx", { Diem: fitted }, { "xl/styles.xml": styles }));
-  const below = page.locator('[aria-rowindex="2"] > [aria-colindex="1"]');
-  const top = async () => (await below.boundingBox())?.y ?? 0;
-  const before = await top();
+  const styles = `<styleSheet><fonts><font><sz val="12"/><name val="${font}"/></font></fonts><fills/><cellXfs>${xf}</cellXfs></styleSheet>`;
+  return written(`${font}.xlsx`, { Diem: sheet }, { "xl/styles.xml": styles }).then(open);
+}
+
+const heightOf = async (place: string) =>
+  (await page.locator(place).first().boundingBox())?.height ?? 0;
+
+test("a remark stays in sight when it is saved, in a row whose height the file has fitted to an older one", async () => {
+  await openWrapped(cells({ A1: 1 }).replace('r="1"', 'r="1" ht="15"'), "Arial");
   await type("A1", "Tiến bộ nhiều trong học kì này");
-  await expect.poll(top).toBeGreaterThan(before);
-  const grown = await top();
+  const cell = '[aria-rowindex="1"] > [aria-colindex="1"]';
+  await expect.poll(() => heightOf(cell)).toBeGreaterThan(60);
+  const height = await heightOf(cell);
   await save();
-  expect(await top()).toBe(grown);
+  expect(await heightOf(cell)).toBe(height);
+});
+
+test("a row is as high as its words, also in a font from before Unicode", async () => {
+  await openWrapped(cells({ A1: 1 }), "VNI-Times");
+  await type("A1", '=REPT("toå ";20)');
+  await expect.poll(() => heightOf(".cell-text > span")).toBeGreaterThan(30);
+  const row = await heightOf('[aria-rowindex="1"] > [aria-colindex="1"]');
+  expect(Math.abs(row - (await heightOf(".cell-text > span")))).toBeLessThan(10);
 });
 
 /** Whether the headings reach to the grid's edge when the browser paints it, at each of these widths. */

@@ -5,6 +5,7 @@ import type { DrawingAnchor } from "../../../../main/workbook/records/index.ts";
 import { lastColumn, lastRow } from "../../../../main/workbook/references/index.ts";
 import { rowOf } from "../workbook/cells.ts";
 import { formatValue } from "../workbook/input.ts";
+import { asDrawn } from "../workbook/look.ts";
 import { type Book, type CellRange, layoutOf, type Row, type Sheet } from "../workbook/model.ts";
 import { styleOf } from "../workbook/styles.ts";
 import { Axis } from "./axis.ts";
@@ -140,14 +141,17 @@ function neededHeight(
   cells.forEach((cell, column) => {
     const merge = merged.size > 0 ? merged.get(`${row}:${column}`) : undefined;
     if (!cell || cell.value === null || (merge && merge.endRow > row)) return;
-    const style = styleOf(book, cell);
-    const { fontSize = 11, wrapText, textRotation = 0 } = style;
+    const own = styleOf(book, cell);
+    const { fontSize = 11, wrapText, textRotation = 0 } = own;
     const line = fontSize * PIXELS_PER_POINT * LINE_HEIGHT;
     const width =
       (merge ? columns.end(merge.endColumn) - columns.start(column) : columns.size(column)) -
       2 * PADDING -
       1;
-    const text = wrapText || textRotation ? formatValue(book, cell.value, style.numberFormat) : "";
+    const { text, style } = asDrawn(
+      wrapText || textRotation ? formatValue(book, cell.value, own.numberFormat) : "",
+      own,
+    );
     const wraps = wrapText && typeof cell.value === "string" && width > 0;
     const angle = ((textRotation > 90 ? textRotation - 90 : textRotation) * Math.PI) / 180;
     const turned = () =>

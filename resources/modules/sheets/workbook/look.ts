@@ -31,13 +31,15 @@ export function lookAt(book: Book, sheet: Sheet, place: CellPosition): Look {
   const text = marks.hidesValue ? "" : formatValue(book, cell.value, style.numberFormat);
   const fontColor = style.numberFormat?.includes("[") && colourOfFormat(style.numberFormat, cell);
   const inked = fontColor ? { ...style, fontColor } : style;
+  return { ...marks, cell, ...(cell.rich ? { text, style: inked } : asDrawn(text, inked)) };
+}
+
+/** A text in a font from before Unicode as it is drawn, which is in another font. */
+export function asDrawn(text: string, style: Style): Pick<Look, "text" | "style"> {
   const like = fontForWords(style.fontFamily ?? "")?.font;
-  return like && !cell.rich
-    ? {
-        ...{ ...marks, cell, text: shownText(text, style.fontFamily) },
-        style: { ...inked, fontFamily: like },
-      }
-    : { ...marks, cell, text, style: inked };
+  return like
+    ? { text: shownText(text, style.fontFamily), style: { ...style, fontFamily: like } }
+    : { text, style };
 }
 
 function colourOfFormat(numberFormat: string, { value }: Cell): string | undefined {
