@@ -144,14 +144,13 @@ function neededHeight(
     const own = styleOf(book, cell);
     const { fontSize = 11, wrapText, textRotation = 0 } = own;
     const line = fontSize * PIXELS_PER_POINT * LINE_HEIGHT;
+    tallest = Math.max(tallest, line);
+    if (!wrapText && !textRotation) return;
     const width =
       (merge ? columns.end(merge.endColumn) - columns.start(column) : columns.size(column)) -
       2 * PADDING -
       1;
-    const { text, style } = asDrawn(
-      wrapText || textRotation ? formatValue(book, cell.value, own.numberFormat) : "",
-      own,
-    );
+    const { text, style } = asDrawn(formatValue(book, cell.value, own.numberFormat), own);
     const wraps = wrapText && typeof cell.value === "string" && width > 0;
     const angle = ((textRotation > 90 ? textRotation - 90 : textRotation) * Math.PI) / 180;
     const turned = () =>
