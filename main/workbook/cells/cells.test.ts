@@ -91,11 +91,11 @@ test("results go into formula cells, and nowhere else", async () => {
   );
 });
 
-test("only a row that is outgrown loses the height that the file has fitted it to", async () => {
+test("only a row that is outgrown gets another height than the file has fitted it to", async () => {
   const xml = await saved('<sheetData><row r="1" ht="15"/><row r="2" ht="15"/></sheetData>', {
-    edits: [write("A1", 8), write("A2", "a\nb", { outgrowsRow: true })],
+    edits: [write("A1", 8), write("A2", "a\nb", { fittedHeight: 30.75 })],
   });
-  expect(xml.match(/<row[^>]*>/g)).toEqual(['<row r="1" ht="15">', '<row r="2">']);
+  expect(xml.match(/<row[^>]*>/g)).toEqual(['<row r="1" ht="15">', '<row r="2" ht="30.75">']);
 });
 
 test("a fill that no file could hold is refused at once", async () => {

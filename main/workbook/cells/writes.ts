@@ -97,9 +97,8 @@ function writeRows(
         for (const id of sharedFormulasIn(old)) lostFormulas.add(id);
       return cell;
     });
-    // Without a height in the file, every program fits the row anew.
-    const isOutgrown = editsByRow.get(row)?.some(edit => edit.outgrowsRow);
-    return isOutgrown ? withAttributes(changed, { ht: null }) : changed;
+    const height = editsByRow.get(row)?.find(edit => edit.fittedHeight)?.fittedHeight;
+    return height && changed ? withAttributes(changed, { ht: height.toFixed(2) }) : changed;
   });
   return { rows, lostFormulas };
 }

@@ -79,8 +79,8 @@ export const CellEdit = z
       rich: listUpTo(RichTextRun, 1000),
       /** The format starts from the workbook's default instead of the cell's own. */
       styleReset: flag,
-      /** Its row needs more than the height that the file has fitted it to. */
-      outgrowsRow: flag,
+      /** What its row needs now, in points, where that is more than the file has fitted it to. */
+      fittedHeight: positive.max(409),
     }),
   })
   .refine(

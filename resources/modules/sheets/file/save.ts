@@ -6,7 +6,7 @@ import type {
 } from "../../../../main/workbook/records/index.ts";
 import { commonTexts, failed, notices, type SaveWay, titleOf } from "../../common/index.ts";
 import { keepCopied } from "../grid/clipboard.ts";
-import { isOutgrown } from "../grid/geometry.ts";
+import { outgrownTo } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { withOldResultsMarked, withoutResults } from "../workbook/calculation.ts";
@@ -79,7 +79,8 @@ async function requestOf(session: Session): Promise<WorkbookSaveRequest> {
     ...others,
     edits: edits.map(edit => {
       const sheet = sheets.get(edit.sheetId);
-      return sheet && isOutgrown(book, sheet, edit.row) ? { ...edit, outgrowsRow: true } : edit;
+      const fittedHeight = sheet && outgrownTo(book, sheet, edit.row);
+      return fittedHeight ? { ...edit, fittedHeight } : edit;
     }),
     sessionId: book.file.sessionId,
     mode: "save",

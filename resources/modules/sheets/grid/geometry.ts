@@ -124,10 +124,11 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
   return new Axis(usual, sizes, lastRow);
 }
 
-/** Whether a row needs more than the height that the file has fitted it to. */
-export function isOutgrown(book: Book, sheet: Sheet, row: number): boolean {
+/** What a row needs, in points, where that is more than the file has fitted it to. */
+export function outgrownTo(book: Book, sheet: Sheet, row: number): number | undefined {
   const { size = Infinity } = layoutOf(sheet).rows.get(row) ?? {};
-  return geometryOf(book, sheet).rows.size(row) > Math.round(size * PIXELS_PER_POINT);
+  const pixels = geometryOf(book, sheet).rows.size(row);
+  return pixels > Math.round(size * PIXELS_PER_POINT) ? pixels / PIXELS_PER_POINT : undefined;
 }
 
 function neededHeight(
