@@ -98,7 +98,7 @@ function writeRows(
       return cell;
     });
     const height = editsByRow.get(row)?.find(edit => edit.fittedHeight)?.fittedHeight;
-    return height && changed ? withAttributes(changed, { ht: height.toFixed(2) }) : changed;
+    return height && changed ? withAttributes(changed, { ht: `${+height.toFixed(2)}` }) : changed;
   });
   return { rows, lostFormulas };
 }
