@@ -102,6 +102,23 @@ test("typing, also through an input method, changes its paragraph and no other",
   await showsUnsaved(page.frame);
 });
 
+test("a click on the hint of a form selects all of it, and what is typed takes its place", async () => {
+  const hint = w(
+    "sdt",
+    "",
+    within("sdtPr")(w("showingPlcHdr")),
+    w("sdtContent", "", say("Bấm để nhập")),
+  );
+  const page = await opened("Đơn", p(say("Họ tên: "), hint, say(" (in hoa)")));
+  await page.text.getByText("Bấm để nhập").click();
+  await app.window.keyboard.type("LÊ HOA");
+  await expect.poll(() => lines(page)).toEqual(["Họ tên: LÊ HOA (in hoa)"]);
+  await page.text.getByText("LÊ HOA").click();
+  await app.window.keyboard.type("x");
+  await expect.poll(async () => (await lines(page))[0]?.length).toBe(24);
+  await save(page.frame);
+});
+
 test.each([
   ["a tab", r("<w:tab/>")],
   ["a sign", r(w("sym", 'font="Symbol" char="F0DE"'))],

@@ -18,7 +18,7 @@ import {
   type Transaction,
 } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
-import { freeChangedControls, isInHint } from "../model/controls.ts";
+import { freeChangedControls, hintAt, isInHint } from "../model/controls.ts";
 import { outsideField } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
@@ -255,9 +255,21 @@ const besideFields = new Plugin({
   },
 });
 
-/** The hint in a content control looks and counts as text once somebody has written there. */
-const overHints = ({ source }: Looks) =>
-  new Plugin({
+/**
+ * The hint in a content control is one whole, which the first letter replaces. It looks and counts as text once somebody
+ * has written there.
+ */
+function overHints({ source }: Looks): Plugin {
+  function selectHint({ state, dispatch }: EditorView, pos: number): boolean {
+    const { tr, doc } = state;
+    const hint = hintAt(doc, pos);
+    if (!hint) return false;
+    const [$from, $to] = [doc.resolve(hint.from), doc.resolve(hint.to)];
+    dispatch(tr.setSelection(TextSelection.between($from, $to)));
+    return true;
+  }
+  return new Plugin({
+    props: { handleClick: selectHint, handleDoubleClick: selectHint },
     appendTransaction(transactions, _, { selection: { $from }, tr }) {
       // To redraw the line would end what an input method is composing in it.
       const hasTyped =
@@ -268,6 +280,7 @@ const overHints = ({ source }: Looks) =>
       return tr.docChanged ? tr : null;
     },
   });
+}
 
 /** What is typed where no text is takes the look of the paragraph's mark, and beside a link or a sign not theirs. */
 function typing(looks: Looks): Plugin {

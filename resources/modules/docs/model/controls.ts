@@ -55,6 +55,17 @@ export function isInHint($pos: ResolvedPos): boolean {
   return [...around.flat(), ...pathOf($pos.nodeBefore?.marks ?? [])].some(isHint);
 }
 
+/** Where the hint stands that is at a place of a text, as long as nobody has written there. */
+export function hintAt(doc: Node, pos: number): Pick<Stretch, "from" | "to"> | undefined {
+  return stretchesIn(doc, 0).find(
+    ({ wrapper, from, to }) =>
+      from <= pos &&
+      pos <= to &&
+      isHint(wrapper) &&
+      textOf(doc.slice(from, to).content) === wrapper.shown,
+  );
+}
+
 /** Frees the text that is no longer what its wrapper was read with. */
 export function freeChangedControls(tr: Transform, { context }: Source): void {
   const looksLikeHint = (rPr: string) =>
