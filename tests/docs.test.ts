@@ -560,12 +560,14 @@ test("a frame, a text box and a formula stay when one types in, beside and on th
   await press("A", "n", "End", "Backspace");
   await page.text.locator("math").click();
   await press("2");
+  await page.text.locator("math").click();
+  await compose("d", "đ", "đo");
   await page.text.getByText("Mã đề").click();
   await press("Backspace", "2");
   await page.frame.getByText("Không gõ hay dán").waitFor();
   await expect
     .poll(() => lines(page))
-    .toEqual(["A", "Ngày 15", "Mã đề: 101x2 là số", "Mã đề: 101"]);
+    .toEqual(["A", "Ngày 15", "Mã đề: 101xđo2 là số", "Mã đề: 101"]);
   expect(await page.text.locator(".frame").count()).toBe(2);
   await press("Delete");
   await expect.poll(() => page.text.locator(".frame").count()).toBe(1);

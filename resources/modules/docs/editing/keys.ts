@@ -46,7 +46,7 @@ const when =
 
 const PASSES = "passes markers";
 /** The code of each key that an input method takes. */
-const FOR_INPUT_METHOD = 229;
+export const FOR_INPUT_METHOD = 229;
 
 /** The caret passes what has no place among the letters before a key takes effect, so that none seems to be lost on it. */
 const passMarkers =

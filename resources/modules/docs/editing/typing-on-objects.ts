@@ -7,6 +7,7 @@ import type { EditorView } from "prosemirror-view";
 import { notices, type PageNotice } from "../../common/index.ts";
 import { texts } from "../texts.ts";
 import { isDrawingBeside } from "./drawings-beside.ts";
+import { FOR_INPUT_METHOD } from "./keys.ts";
 import { isOfObject, leaveObject } from "./selected-object.ts";
 
 let told: PageNotice | undefined;
@@ -80,7 +81,9 @@ export function typingOnObjects(): Plugin {
         // What is composed cannot be refused.
         compositionstart: leave,
       },
-      handleKeyDown(view, { key, ctrlKey, metaKey, shiftKey }) {
+      handleKeyDown(view, { key, keyCode, ctrlKey, metaKey, shiftKey }) {
+        // Once an input method composes, it would lose its first letter if the caret moved.
+        if (keyCode === FOR_INPUT_METHOD) leave(view);
         const isCorrection = key === "Backspace" && letters > 0;
         if (isCorrection) letters--;
         else if (ctrlKey || metaKey || ENDS_WORD.test(key)) letters = 0;
