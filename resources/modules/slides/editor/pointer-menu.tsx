@@ -6,13 +6,23 @@ import { entriesAtPointer } from "../commands/index.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 
+/** By a key it is the middle of what is selected: the field that has the keyboard lies elsewhere, out of sight. */
+function placeOf({ target, button, ctrlKey, clientX: x, clientY: y }: MouseEvent) {
+  const pane = (target as Element).closest(".canvas, .strip");
+  if (!pane || button === 2 || ctrlKey) return { x, y };
+  const chosen = pane.querySelector(".selected, [aria-selected=true]") ?? pane;
+  const { left, top, width, height } = chosen.getBoundingClientRect();
+  return { x: left + width / 2, y: top + height / 2 };
+}
+
 /** The menu of a right click on the slide or in the list of slides. A text field keeps its own. */
 export function usePointerMenu(situation: Situation) {
   const [asked, setAsked] = useState<{ x: number; y: number; canPaste: boolean }>();
   const onContextMenu = async (event: MouseEvent) => {
     if ((event.target as Element).closest(".notes, .typing")) return;
     event.preventDefault();
-    setAsked({ x: event.clientX, y: event.clientY, canPaste: await tavri.clipboard.probe() });
+    const place = placeOf(event);
+    setAsked({ ...place, canPaste: await tavri.clipboard.probe() });
   };
   const entries = asked ? entriesAtPointer(situation, asked.canPaste) : [];
   const pointerMenu = asked && entries.length > 0 && (
