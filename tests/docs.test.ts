@@ -597,6 +597,26 @@ test("a row that is longer than a page runs on, and the PDF has each section's o
   ]);
 });
 
+test("what a search finds and tells can be read, also on a dark ground and below a notice", async () => {
+  const dark = within("tcPr")(w("shd", 'val="clear" fill="1F3864"'));
+  const words = tbl(tr(tc(dark, p(say("Toán"))), tc(dark, p(say("Văn", val("color", "FFFFFF"))))));
+  const page = await opened("Nền tối", words + p(drawing(textBox(p(say("Toán, Văn"))))));
+  await page.text.getByText("Toán").first().click();
+  await page.frame.evaluate("void Promise.reject(new Error())");
+  await press("Control+f");
+  const colour = `getComputedStyle([...document.querySelectorAll(".found, .found *")].at(-1)).color`;
+  for (const word of ["Toán", "Văn"]) {
+    await page.frame.getByRole("searchbox").fill(word);
+    await page.text.locator(".found", { hasText: word }).waitFor();
+    expect(await page.frame.evaluate(colour)).toBe("rgb(0, 0, 0)");
+  }
+  const told = await page.frame.getByText("ở đó không tìm và thay được").boundingBox();
+  const notice = page.frame.getByRole("alert");
+  await expect
+    .poll(async () => (await notice.boundingBox())?.y)
+    .toBeGreaterThan((told?.y ?? Infinity) + (told?.height ?? 0));
+});
+
 test("on paper nothing shows of what is selected or found", async () => {
   const page = await opened(
     "In ra",

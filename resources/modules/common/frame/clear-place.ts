@@ -51,8 +51,8 @@ function keepClear(list: HTMLElement, pressed: Box | undefined): void {
   if (!isClear(list.dataset.place) && !places.some(isClear)) isClear();
 }
 
-/** A form that has stayed open beside the document, and the field over the selected cell. */
-const fixtures = "dialog[open]:not(:modal), textarea[data-commands]";
+/** A form that has stayed open beside the document, the field over the selected cell, what a search tells and finds. */
+const fixtures = "dialog[open]:not(:modal), textarea[data-commands], .find-bar > output, .found";
 
 const boxOf = (element: Element): Box => element.getBoundingClientRect();
 
