@@ -810,14 +810,11 @@ test("a password is asked for again, and a damaged file is told", async () => {
   const copy = join(folder, "Bản sao.docx");
   writeFileSync(copy, readFileSync(page.path));
   const { frame, text } = await openDocs(app, copy);
-  for (const [tried, then] of [
-    ["sai", frame.getByText("chưa đúng")],
-    ["bí mật", text.getByText("Chín điểm")],
-  ] as const) {
-    await frame.getByLabel("Mật khẩu").fill(tried);
-    await press("Enter");
-    await then.waitFor();
-  }
+  await frame.getByLabel("Mật khẩu").fill("sai");
+  await frame.getByRole("button", { name: "Mở tài liệu" }).click();
+  await frame.getByText("chưa đúng").waitFor();
+  await app.window.keyboard.type("bí mật\n");
+  await text.getByText("Chín điểm").waitFor();
 
   const hasty = join(folder, "Gõ sớm.docx");
   writeFileSync(hasty, readFileSync(page.path));

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { DocsOpenResult } from "../../../../bridge/records/docs.ts";
 import { newDocx } from "../../../../main/docx/new/index.ts";
 import { Button, Empty, Spinner, TextField } from "../../../../ui/index.ts";
@@ -119,6 +119,7 @@ function PasswordForm({
   const [password, setPassword] = useState("");
   const [problem, setProblem] = useState<string>();
   const [isTrying, setTrying] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
   async function unlock(): Promise<void> {
     setTrying(true);
     const answer = await tavri.document.openDecrypt(locked.path, password);
@@ -129,6 +130,9 @@ function PasswordForm({
         ? texts.wrongPassword
         : failedToRead(texts.notRead, answer),
     );
+    // The next try takes the place of this one, also after a click on the button.
+    field.current?.focus();
+    field.current?.select();
   }
   return (
     <form
@@ -142,6 +146,7 @@ function PasswordForm({
     >
       <Empty icon="lock">{filled(texts.needsPassword, locked.name)}</Empty>
       <TextField
+        ref={field}
         label={texts.password}
         type="password"
         autoFocus
