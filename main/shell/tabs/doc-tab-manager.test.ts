@@ -82,6 +82,21 @@ test("a document gets the keyboard when the user turns to it, and before it show
   ]).toEqual(["t1", "", "", "t2", "", "t1", "", "t1", "", "t1", "t3"]);
 });
 
+test("the keyboard goes from one document straight to the next: the one that is left goes out of sight after that", () => {
+  const { tabs, views } = memoryWindow();
+  tabs.setHost(place);
+  tabs.open("docs", "/a.docx");
+  tabs.open("docs", "/b.docx");
+  let visible: boolean[] = [];
+  Object.assign(views[0]?.page ?? {}, {
+    focus: () => {
+      visible = views.map(view => view.visible);
+    },
+  });
+  tabs.activate("t1");
+  expect(visible).toEqual([true, true]);
+});
+
 test("a form above the documents keeps the keyboard, until it is confirmed or gone", () => {
   const { tabs, platform, window } = memoryWindow();
   const typed: string[] = [];

@@ -292,10 +292,15 @@ export class DocTabManager implements DocumentTabs {
 
   #applyVisibility(): void {
     const shown = this.#hideReasons.size === 0 && this.#host !== undefined;
-    for (const { id, view } of this.#tabs) view.setVisible(shown && id === this.#activeId);
-    if (!shown) return;
-    if (this.#keyboard === "due") this.#find(this.#activeId)?.view.page.focus();
-    this.#keyboard = "given";
+    const front = shown ? this.#find(this.#activeId)?.view : undefined;
+    front?.setVisible(true);
+    if (shown) {
+      if (this.#keyboard === "due") front?.page.focus();
+      this.#keyboard = "given";
+    }
+    // Last: one that goes out of sight with the keyboard leaves it to the window's page, and that may notice so late that
+    // it seems to have been pressed after the document in front was given the keyboard.
+    for (const { view } of this.#tabs) if (view !== front) view.setVisible(false);
   }
 
   #layOut(): void {
