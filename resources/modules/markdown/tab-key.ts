@@ -2,9 +2,7 @@
 import type { KeyboardEvent } from "react";
 import { nameOf } from "../common/commands/keys.ts";
 import { writeTab } from "../common/native-keys.ts";
-
-/** Brings what moves lines: the press that needs it should not have to wait. */
-export const readyToIndent = () => import("./indenting.ts");
+import { indentLines } from "./indenting.ts";
 
 /** What stands before the first word of a line: the signs of a quote, and those of an item and of its task. */
 const BEGINNING = /^[\t >]*(?:(?:[-+*]|\d{1,9}[.)])(?:[\t ]+|$)(?:\[[ x]\](?:[\t ]+|$))?)?/i;
@@ -21,8 +19,7 @@ export function pressTab(event: KeyboardEvent<HTMLTextAreaElement>): void {
   if (isLeaving || !/^(Shift\+)?Tab$/.test(keys)) return;
   if (isBehindWords(field) && writeTab(event)) return;
   event.preventDefault();
-  const isBack = event.shiftKey;
-  void readyToIndent().then(({ indentLines }) => indentLines(field, isBack));
+  indentLines(field, event.shiftKey);
 }
 
 /** Whether what is typed goes on with the words of one line. */

@@ -29,7 +29,7 @@ import {
   tellThatPicturesStay,
 } from "./pictures.ts";
 import { Preview } from "./preview/preview.tsx";
-import { pressTab, readyToIndent } from "./tab-key.ts";
+import { pressTab } from "./tab-key.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
 import { placeIn, typeInto } from "./type-into.ts";
@@ -170,10 +170,7 @@ export function Workspace() {
           onPaste={paste}
           onCopy={copyFormatted}
           onCut={copyFormatted}
-          onFocus={() => {
-            void readyToCopy();
-            void readyToIndent();
-          }}
+          onFocus={readyToCopy}
         />
         <Preview {...{ text, folder, shown, field }} />
       </div>
