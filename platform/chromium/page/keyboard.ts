@@ -131,7 +131,7 @@ addEventListener("message", ({ source, data }) => {
     // A busy page may take in a press only when the user has turned to another one.
     if (page.inert) giveKeyboard(next === page ? filling() : next);
     // The click on a document's tab takes the keyboard too, and the window may hear of that after it has given it on.
-    else if (given && data.focused < given.at) giveKeyboard(given.to);
+    else if (given && given.to !== page && data.focused < given.at) giveKeyboard(given.to);
   }
   if (data?.returns === true && !above && document.activeElement === page) giveBackFrom(page);
   const field = asked?.field ?? (next && early.get(next));

@@ -139,6 +139,31 @@ test("what is typed for a view that still loads waits until that has a field, al
   page.close();
 });
 
+test("a click on a view that is just taking the keyboard leaves it there", async () => {
+  const { page } = await show(`<textarea id=note></textarea><script>
+    // The window waits for a moment in which the page has nothing to do.
+    const { promise, resolve } = Promise.withResolvers();
+    scheduler.postTask = () => promise;
+  </script>`);
+  page.focus();
+  await page.run("note.focus()");
+  const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");
+  await eventually(hasKeyboard).toBe("TEXTAREA");
+  await person.window.evaluate(`{
+    window.takenBack = 0;
+    addEventListener("focusin", ({ target }) => (takenBack += target.tagName === "TEXTAREA"));
+    setTimeout(() => {
+      for (const end = performance.now() + 300; performance.now() < end; );
+    });
+  }`);
+  await page.run("resolve()");
+  await wait(100);
+  await person.window.mouse.click(20, 220);
+  await eventually(() => person.window.locator("iframe[aria-busy]").count()).toBe(0);
+  expect(await person.window.evaluate("takenBack")).toBe(0);
+  page.close();
+});
+
 test("an Enter that is pressed for a view is one in it once that shows, and means nothing before", async () => {
   const { page } = await show(`<textarea id=note></textarea><script>
     addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
