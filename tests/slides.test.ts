@@ -599,6 +599,21 @@ test("a word that an input method puts together shows in its place, and letters 
   const { page, keyboard, lines, slideCount } = await openSlides(app);
   const keys = await app.window.context().newCDPSession(app.window);
   const text = page.getByRole("textbox", { name: "Chữ trên trang" });
+  const hasKeyboard = () => text.evaluate(one => one.matches(":focus"));
+  await page.getByRole("button", { name: "Hộp chữ" }).click();
+  await text.waitFor();
+  // An input method would lose the first letter if the keyboard moved just before it.
+  for (const [letter, isMoved] of [
+    ["", false],
+    ["B", false],
+    ["a", true],
+  ] as const) {
+    await keyboard.type(letter);
+    await expect.poll(hasKeyboard).toBe(isMoved);
+  }
+  expect(await text.textContent()).toBe("Ba");
+  await keyboard.press("Escape");
+
   for (const before of ["Control+m", "Control+Enter"]) {
     await keyboard.press(before);
     // The fastest hand is slower than that.

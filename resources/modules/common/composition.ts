@@ -1,13 +1,21 @@
 /** Words that an input method puts together in a field of the page. Moved to another field, such a word falls apart. */
 
 let isUnderWay = false;
-let isUsed = false;
+let isUsed: boolean | undefined;
 const waiting: (() => void)[] = [];
 addEventListener(
   "compositionstart",
   () => {
     isUnderWay = true;
     isUsed = true;
+  },
+  true,
+);
+// An input method may let the consonants before it pass, but it puts together each vowel.
+addEventListener(
+  "keypress",
+  ({ key, ctrlKey }) => {
+    if (/^[aeiouy]$/i.test(key) && !ctrlKey) isUsed ??= false;
   },
   true,
 );
@@ -19,8 +27,11 @@ addEventListener("compositionend", () => {
 
 export const isComposing = (): boolean => isUnderWay;
 
-/** Whether the user types with an input method. It loses a letter that is typed while the keyboard moves to another field. */
-export const usesInputMethod = (): boolean => isUsed;
+/**
+ * Whether the user may be typing with an input method: so until she has typed a vowel without one. It loses a letter that
+ * is typed while the keyboard moves to another field.
+ */
+export const mayUseInputMethod = (): boolean => isUsed !== false;
 
 /** Resolves when no word is being put together, before the next press. */
 export const wholeWord = (): Promise<void> | undefined =>

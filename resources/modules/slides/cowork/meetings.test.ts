@@ -36,7 +36,7 @@ const { drive, rooms, steps } = vi.hoisted(() => ({
 vi.mock("../../common/caret.ts", () => ({ noteCaret: () => {} }));
 vi.mock("../../common/composition.ts", () => ({
   isComposing: () => false,
-  usesInputMethod: () => false,
+  mayUseInputMethod: () => false,
   wholeWord: () => undefined,
 }));
 vi.mock("../../../../main/work/drive/steps-ahead.ts", () => ({

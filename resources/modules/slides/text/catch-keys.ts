@@ -1,5 +1,5 @@
 import { earlyDocument, keepPresses } from "../../../../ui/early-field.ts";
-import { usesInputMethod } from "../../common/composition.ts";
+import { mayUseInputMethod } from "../../common/composition.ts";
 import { focusPane } from "../deck/keyboard.ts";
 
 /** Stands for Shift+Tab before the first letter, as "\t" does for Tab. */
@@ -76,7 +76,7 @@ export function catchKeys(
       }
     },
     async written(show) {
-      while (usesInputMethod() && areCaught()) {
+      while (mayUseInputMethod() && areCaught()) {
         const { text, later } = typed();
         // Whoever types presses anew, as `type` does, first ends that: they would come among those that are later.
         if (later || /[\t\v]/.test(text)) return new Promise(resolve => setTimeout(resolve));

@@ -139,12 +139,12 @@ export class TypingSession {
     this.#typeAgain(text, true);
   }
 
-  /** Takes the keyboard, and what was typed for the text. */
-  take(text: string): void {
+  /** Takes what was typed for the text, and the keyboard, unless the user has turned from what is shown, as to a menu. */
+  take(text: string, isHere: boolean): void {
     if (this.view.isDestroyed) return;
-    this.view.focus();
-    this.#hasBegun = true;
     const wasShown = this.#shown !== undefined;
+    if (isHere || !wasShown) this.view.focus();
+    this.#hasBegun = true;
     this.#typeAgain(text, false);
     if (wasShown) void this.#takeOver();
   }

@@ -1,6 +1,6 @@
 /** Beginning to type in the selected shape or cell. */
 import { flushSync } from "react-dom";
-import { usesInputMethod, wholeWord } from "../../common/composition.ts";
+import { mayUseInputMethod, wholeWord } from "../../common/composition.ts";
 import { type } from "../../common/early-typing.ts";
 import { notices } from "../../common/index.ts";
 import { afterChanges, isChanging, meantBy } from "../deck/changes.ts";
@@ -63,7 +63,7 @@ export async function startTyping(start: Start = {}): Promise<void> {
     // Of two clicks the second says where the caret goes.
     if (isStillHere) {
       // The word shows where it will stand, also while it is being put together.
-      if (usesInputMethod() && /^\S/.test(keys.typed().text))
+      if (mayUseInputMethod() && /^\S/.test(keys.typed().text))
         deck.set({ selection: choosingPlace(deck.now).selection });
       session = await openSession(isNewest);
       own.ended = timesEnded();
@@ -77,7 +77,7 @@ export async function startTyping(start: Start = {}): Promise<void> {
     const isHere = keys.areCaught();
     const { text, later } = keys.typed();
     keys.release();
-    session?.take(text);
+    session?.take(text, isHere);
     const place = chosen && choosingPlace(chosen);
     // Where no text is selected each key does what it does there, and the first letter finds a place for the words.
     const isForSlide = !session && isHere && chosen && !takesLetters(chosen);
