@@ -86,6 +86,8 @@ export interface Draft {
   readonly isFresh: boolean;
   /** Refused, and selected: what is typed next is another entry, and no end of this one. */
   readonly isRefused?: boolean;
+  /** What its cell said when it was opened. Left so, it is no entry: something else may stand there by now. */
+  readonly given?: string;
   /** The sheet of its cell, once the user has gone to another to point at cells there. */
   readonly homeId?: string;
   /** The cells that a formula's last reference was taken from, and where that stands in the text. */

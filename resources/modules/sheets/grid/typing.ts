@@ -12,7 +12,8 @@ export function editActiveCell(session: Session): void {
   const { book, sheet, selection } = session;
   session.wanted = rangeBetween(selection.active);
   session.visualId = undefined;
-  session.setDraft({ text: inputAt(book, sheet, selection.active), isFresh: false });
+  const text = inputAt(book, sheet, selection.active);
+  session.setDraft({ text, given: text, isFresh: false });
 }
 
 export function retype(session: Session, text: string, isFresh: boolean): void {
@@ -46,7 +47,8 @@ export function commitDraft(session: Session, where: "cell" | "selection" = "cel
   const typing = session.changeCells(
     (sheet, range, book) => {
       // Only now is it known what the steps before have left there.
-      if (where === "cell" && draft.text === inputAt(book, sheet, active)) return sheet;
+      const unchanged = [draft.given, inputAt(book, sheet, active)];
+      if (where === "cell" && unchanged.includes(draft.text)) return sheet;
       const typed = typeInto(book, sheet, active, draft.text);
       if (where === "cell") return typed;
       return putBlock(book, typed, blockOf(typed, rangeBetween(active)), range, "filled");
