@@ -377,7 +377,7 @@ test("what is typed in the moment of a click is in the text that it opens, also 
   await open("Gõ ngay.pdf", await pdfOf(["Ke hoach tuan\nHop to"]));
   await button(page, "Sửa và thêm chữ").click();
   const { mouse, keyboard } = app.window;
-  const cases: [at: Point, keys: string[], text: string, before?: string][] = [
+  const cases: [at: Point, keys: string[], text: string, before?: string, isDouble?: true][] = [
     [[250, 500], ["m", "o", "i"], "moi"],
     // From one text straight into the next, also where there is none yet. What stays empty leaves no trace.
     [[250, 440], ["n", "u", "a"], "nua"],
@@ -385,11 +385,16 @@ test("what is typed in the moment of a click is in the text that it opens, also 
     [[68, 504], ["Backspace", "-", "End", "!"], "Ke-hoach tuan!"],
     [[51, 484], ["c", "a", " "], "ca Hop to"],
     [[51, 504], ["1", ".", " "], "1. Ke-hoach tuan!", "Control+s"],
+    [[53, 484], ["x", "a"], "xa Hop to", undefined, true],
   ];
-  for (const [at, keys, text, before] of cases) {
+  for (const [at, keys, text, before, isDouble] of cases) {
     await mouse.move(...(await onScreen(at)));
     if (before) await keyboard.press(before);
-    await Promise.all([mouse.down(), mouse.up(), ...keys.map(key => keyboard.press(key))]);
+    const clicks = (isDouble ? [1, 2] : [1]).flatMap(clickCount => [
+      mouse.down({ clickCount }),
+      mouse.up({ clickCount }),
+    ]);
+    await Promise.all([...clicks, ...keys.map(key => keyboard.press(key))]);
     await expect.poll(() => page.getByLabel("Chữ đang sửa").inputValue()).toBe(text);
   }
   // A text that opens only when she has clicked on takes no letters of the next one.
@@ -422,7 +427,7 @@ test("what is typed in the moment of a click is in the text that it opens, also 
   await page.getByLabel("Chữ đang sửa").waitFor({ state: "detached" });
   await button(page, "Làm lại").click();
   await savedFile();
-  expect(await textsOf(file())).toEqual(["1. Ke-hoach tuan! moi ca Hop to nua p qr s"]);
+  expect(await textsOf(file())).toEqual(["1. Ke-hoach tuan! moi xa Hop to nua p qr s"]);
 });
 
 test("what is typed on a page stays there, however its user ends it, and words without a font stay open", async () => {

@@ -55,8 +55,8 @@ export interface EditorState {
   readonly selected: Item | undefined;
   /** The text that is being typed. */
   readonly typing: Text | undefined;
-  /** Where in it the typing begins; nowhere when the user has gone on before it could open. */
-  readonly caret: number | undefined;
+  /** What of it the typing replaces, or where it begins; nothing when its user has gone on before it could open. */
+  readonly caret: readonly [from: number, to: number] | undefined;
   /** What is typed is on its way among the edits. Until then its field takes no more, which would be lost. */
   readonly isEnding: boolean;
   /** What was typed when its user was told that it cannot be written. */
@@ -94,7 +94,7 @@ export let state: EditorState = {
   placing: undefined,
   selected: undefined,
   typing: undefined,
-  caret: 0,
+  caret: [0, 0],
   isEnding: false,
   refused: undefined,
   isSigning: false,

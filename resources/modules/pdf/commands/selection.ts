@@ -38,7 +38,10 @@ export function selectionCommands(): Command[] {
       ? [
           {
             label: texts.editText,
-            run: () => set({ typing: item, caret: item.text.length, selected: undefined }),
+            run() {
+              const { length } = item.text;
+              set({ typing: item, caret: [length, length], selected: undefined });
+            },
           },
           textStyleCommand(),
         ]

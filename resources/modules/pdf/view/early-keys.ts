@@ -1,6 +1,8 @@
 import type { PdfPoint } from "../../../../bridge/records/pdf.ts";
 import { earlyField } from "../../../../ui/early-field.ts";
 import { writeTab } from "../../common/native-keys.ts";
+import { wordAround } from "../../common/word-around.ts";
+import type { EditorState } from "../editor.ts";
 import type { Text } from "../edits/items.ts";
 
 /** What has been typed between a press on a page and the opening of the text that was meant. */
@@ -8,7 +10,7 @@ export interface EarlyKeys {
   /** Puts it into that text as soon as this is known: Backspace and the arrows need the letters around it. */
   goInto(text: Text, caret: number): void;
   /** Gives the keyboard to the pages. There is no caret when the user has ended the typing, or gone elsewhere. */
-  release(): { readonly text: string; readonly caret: number | undefined };
+  release(): { readonly text: string; readonly caret: EditorState["caret"] };
 }
 
 export function catchKeys(layers: HTMLElement, [left, top]: PdfPoint): EarlyKeys {
@@ -18,6 +20,19 @@ export function catchKeys(layers: HTMLElement, [left, top]: PdfPoint): EarlyKeys
   let known: Text | undefined;
   /** What stood there at the first Enter, which may turn out to have ended the typing. */
   let untilEnter: string | undefined;
+  /** Whether the press is the second of two, of which the browser tells when it ends. */
+  let isDouble = false;
+  const selectWord = () => {
+    const word = wordAround(field.value, field.selectionStart);
+    if (word) field.setSelectionRange(word.from, word.to);
+  };
+  const listening = new AbortController();
+  const double = () => {
+    if (document.activeElement !== field) return;
+    isDouble = true;
+    if (known) selectWord();
+  };
+  layers.addEventListener("dblclick", double, listening);
   const leave = () => {
     if (document.activeElement === field) focusPages(layers);
   };
@@ -39,16 +54,24 @@ export function catchKeys(layers: HTMLElement, [left, top]: PdfPoint): EarlyKeys
       const isActive = document.activeElement === field;
       // Else a word that is being composed would be dropped.
       field.blur();
-      const at = caret + field.selectionStart;
-      field.value = text.slice(0, caret) + field.value + text.slice(caret);
-      field.setSelectionRange(at, at);
+      const { value: typed, selectionStart } = field;
+      field.value = text;
+      field.setSelectionRange(caret, caret);
+      if (isDouble) selectWord();
+      if (typed) {
+        const at = field.selectionStart + selectionStart;
+        field.setRangeText(typed);
+        field.setSelectionRange(at, at);
+      }
       if (isActive) field.focus({ preventScroll: true });
     },
     release() {
-      const caret = document.activeElement === field ? field.selectionStart : undefined;
+      listening.abort();
+      const { selectionStart, selectionEnd } = field;
+      const isHere = document.activeElement === field;
       leave();
       field.remove();
-      return { text: field.value, caret };
+      return { text: field.value, caret: isHere ? [selectionStart, selectionEnd] : undefined };
     },
   };
 }

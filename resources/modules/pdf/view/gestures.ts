@@ -264,7 +264,7 @@ function newText({ page, view, from }: Gesture): Text {
 /** With what has been typed for it already. */
 async function open(item: Text, { text, caret }: ReturnType<EarlyKeys["release"]>): Promise<void> {
   set({ typing: { ...item, text }, caret, selected: undefined });
-  if (caret !== undefined || (await finishTyping())) return;
+  if (caret || (await finishTyping())) return;
   if (document.activeElement?.matches(".pages")) typeOn();
 }
 

@@ -13,9 +13,9 @@ export function Typing({ item, view }: { item: Text; view: View }) {
   useLayoutEffect(() => {
     const { current } = field;
     const { caret } = state;
-    if (caret !== undefined) {
+    if (caret) {
       current?.focus({ preventScroll: true });
-      current?.setSelectionRange(caret, caret);
+      current?.setSelectionRange(...caret);
     }
     return () => {
       if (current && document.activeElement === current) focusPages(current);

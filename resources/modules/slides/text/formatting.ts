@@ -4,6 +4,7 @@ import type { Command, EditorState, Transaction } from "prosemirror-state";
 import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { EMU_PER_POINT } from "../../../../main/common/units.ts";
 import { clamp } from "../../../../main/common/values.ts";
+import { wordAround } from "../../common/word-around.ts";
 import { attrsOf, type Format, type Look, type RunAttrs, runOf, schema } from "./schema.ts";
 
 /** The run in which typing goes on, or with which the selection begins. */
@@ -27,11 +28,8 @@ export function formatAt({ selection, doc }: EditorState): Format {
 /** The word that a place lies in, or touches. */
 export function wordAt({ parent, parentOffset: at, pos }: ResolvedPos) {
   const text = parent.textBetween(0, parent.content.size, undefined, "\n");
-  const words = new Intl.Segmenter(undefined, { granularity: "word" }).segment(text);
-  const word = [at, at - 1].map(place => words.containing(place)).find(one => one?.isWordLike);
-  if (!word) return undefined;
-  const from = pos - at + word.index;
-  return { from, to: from + word.segment.length };
+  const word = wordAround(text, at);
+  return word && { from: pos - at + word.from, to: pos - at + word.to };
 }
 
 /** Changes the selected letters, else the word around the caret, else what will be typed. */
