@@ -431,7 +431,7 @@ test.each(kinds)("Ctrl+W closes a document of $kind, but not from another screen
   await keyboard.up("Control");
 });
 
-test("what follows Ctrl+N is for the new document, and there is one", async () => {
+test("what follows Ctrl+N is for the new document, and there is one; who comes back writes on where she was", async () => {
   const { keyboard } = app.window;
   const behind = await app.openDocument("docs");
   await behind.getByRole("textbox", { name: "Nội dung tài liệu" }).click();
@@ -442,6 +442,9 @@ test("what follows Ctrl+N is for the new document, and there is one", async () =
   await expect.poll(() => read("docs", page)).toBe("new");
   expect(await read("docs", behind)).toBe("");
   expect(await app.documentTabs()).toHaveLength(before.length + 1);
+  await app.page.locator(".rail-open").nth(-2).click();
+  await keyboard.type("old", byHand);
+  await expect.poll(() => read("docs", behind)).toBe("old");
 });
 
 test.each(["the conversation", "a workbook"])(

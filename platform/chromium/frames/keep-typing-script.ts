@@ -30,13 +30,20 @@ export function keepTyping(opening: Promise<unknown>, add: typeof withPress): vo
   // Below an open dialog it would get nothing.
   (before?.closest("dialog") ?? document.body).append(field);
   field.focus({ preventScroll: true });
+  const writeOn = () => {
+    if ([field, document.body].includes(document.activeElement)) before?.focus();
+  };
   field.onblur = () => {
     top.postMessage({ typed: field.value }, "*");
-    window.setTimeout(() => field.remove());
+    window.setTimeout(() => {
+      field.remove();
+      // Whoever comes back from the document that has opened goes on where she was.
+      writeOn();
+    });
   };
   top.postMessage({ asks: true }, "*");
   const giveBack = () => {
-    if ([field, document.body].includes(document.activeElement)) before?.focus();
+    writeOn();
     top.postMessage({ asks: false }, "*");
   };
   // Whoever chooses among several gets a list of those that opened.
