@@ -416,6 +416,11 @@ test("text is found and replaced, and what is cut comes back whole", async () =>
   await expect.poll(() => lines(page)).toEqual([""]);
   await press("Control+v");
   await expect.poll(() => lines(page)).toEqual(["Khối 4A", "Khối 4A"]);
+  await press("b", "Control+v", "c", "Control+z", "Control+z");
+  expect(await lines(page), "undo takes back a paste, and no letter before it").toEqual([
+    "Khối 4A",
+    "Khối 4Ab",
+  ]);
   await save(page.frame);
   expect(await partOf(page.path)).toContain(say("A", "<w:i/>"));
 });

@@ -43,6 +43,7 @@ import { marksAt, marksForLetters } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { pictureNode, replaceInline, roomAt, roomInText, tableNode } from "./insert.ts";
 import { land } from "./landing.ts";
+import { dispatchAsOne } from "./one-step.ts";
 import { packed, type Unpacked, unpacked } from "./parcel.ts";
 import { labelsIn, plainTextOf } from "./plain-text.ts";
 import { withNewNumbers, withSharedNumbers } from "./shared-numbers.ts";
@@ -119,7 +120,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     else if (holder.querySelector(".frame")) void putDrawings(token, pack, data);
     if (event.type === "cut" && view.editable) {
       const { tr } = view.state;
-      view.dispatch((takeRows(tr, looks) ?? cutSelected(tr)).scrollIntoView());
+      dispatchAsOne(view, (takeRows(tr, looks) ?? cutSelected(tr)).scrollIntoView());
     }
     return true;
   }
@@ -153,7 +154,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const [html, text] = [asText ? "" : data.getData("text/html"), data.getData("text/plain")];
     const files = [...data.files].filter(({ type }) => type.startsWith("image/"));
     const { $from } = view.state.selection;
-    const put = (slice: Slice) => view.dispatch(putSlice(view.state.tr, slice, source));
+    const put = (slice: Slice) => dispatchAsOne(view, putSlice(view.state.tr, slice, source));
     const mayLead = linksFor(view.state, source);
     if (copied && html.includes(copied.token))
       return put(withNewNumbers(copied.slice, $from, looks));
@@ -195,7 +196,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
         return putBlocks(tr, filling ? [tableNode(filling, room.width, source)] : lines);
       });
     }
-    if (!html) return view.dispatch(putBlocks(view.state.tr, lines));
+    if (!html) return dispatchAsOne(view, putBlocks(view.state.tr, lines));
     let lost = 0;
     const miss = (count: number) => {
       lost = count;
@@ -214,7 +215,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const tr = view.state.tr.setSelection(dragged);
     if (isCut && !takeRows(tr, looks)) cutSelected(tr);
     caretAt(tr, tr.mapping.map(target));
-    view.dispatch(putSlice(tr, withNewNumbers(slice, tr.selection.$from, looks), source));
+    dispatchAsOne(view, putSlice(tr, withNewNumbers(slice, tr.selection.$from, looks), source));
     view.focus();
   }
 

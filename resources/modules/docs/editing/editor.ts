@@ -1,4 +1,4 @@
-import { closeHistory, history } from "prosemirror-history";
+import { history } from "prosemirror-history";
 import { DOMSerializer, type Node } from "prosemirror-model";
 import {
   EditorState,
@@ -29,6 +29,7 @@ import type { Range } from "./cells.ts";
 import { clipboardFor } from "./clipboard.ts";
 import { keysFor } from "./keys.ts";
 import { landingPlaces } from "./landing.ts";
+import { dispatchAsOne } from "./one-step.ts";
 import { selectingByMouse } from "./selecting-by-mouse.ts";
 import { typingOnObjects } from "./typing-on-objects.ts";
 
@@ -149,10 +150,9 @@ export class Editor {
   /** Makes a change as one step of undo, and shows the caret unless told not to. */
   change(edit: (tr: Transaction) => unknown, showCaret = true): void {
     if (!this.view.editable) throw worded(this.isProtected ? texts.protected : texts.stillReading);
-    const tr = closeHistory(this.view.state.tr);
+    const { tr } = this.view.state;
     edit(tr);
-    this.view.dispatch(showCaret ? tr.scrollIntoView() : tr);
-    this.view.dispatch(closeHistory(this.view.state.tr));
+    dispatchAsOne(this.view, showCaret ? tr.scrollIntoView() : tr);
   }
 
   /** Selects a range and brings it into view; `marked`, it shows also while the keyboard is elsewhere. */

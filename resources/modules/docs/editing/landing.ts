@@ -1,8 +1,8 @@
 /** What is put into the text after it has been read, such as a picture: the user writes on meanwhile. */
-import { closeHistory } from "prosemirror-history";
 import { Plugin, PluginKey, TextSelection, type Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { comingChange } from "../../common/index.ts";
+import { dispatchAsOne } from "./one-step.ts";
 
 export interface Place {
   from: number;
@@ -67,7 +67,7 @@ export function land<T>(
       }
       put(tr, made);
       if (!isThere) tr.setSelection(selection.getBookmark().map(tr.mapping).resolve(tr.doc));
-      view.dispatch(closeHistory(tr).setMeta(waiting, place).scrollIntoView());
+      dispatchAsOne(view, tr.setMeta(waiting, place).scrollIntoView());
     })
     .finally(() => forgetPlace(view, place));
   return comingChange(landing);
