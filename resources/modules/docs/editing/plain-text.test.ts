@@ -10,6 +10,7 @@ import {
   smallDocx,
   tbl,
   tc,
+  textBox,
   tr,
   val,
   w,
@@ -43,6 +44,7 @@ test.each<[what: string, body: string, text: string]>([
   ["letters from before Unicode as they are shown", p(say("Häc sinh giái", w("rFonts", 'ascii=".VnTime" hAnsi=".VnTime"'))), "Học sinh giỏi"],
   ["figures that are raised by a distance", p(say("3.10"), say("8", val("position", 8)), say(" m/s")), "3.10⁸ m/s"],
   ["the place of a picture", p(say("Cho "), drawing(picture())), "Cho [Ảnh]"],
+  ["a box beside the text below it", p(drawing(textBox(p(say("Họp tổ"))), ""), say("Lưu ý")) + p(say("Hết")), "Lưu ý\nHọp tổ\nHết"],
 ])("other programs are given %s", async (_, body, text) => {
   const { doc, source } = await readSource(
     await smallDocx(body, { "word/numbering.xml": numbering }),

@@ -18,6 +18,7 @@ import { additionsTo } from "../paging/labels.ts";
 import type { Looks } from "../showing/looks.ts";
 import { texts } from "../texts.ts";
 import { selectedRanges } from "./cells.ts";
+import { isDrawingBeside } from "./drawings-beside.ts";
 import { pictureIdsIn } from "./parcel.ts";
 
 /** What the page shows before the items of lists, by their attributes: pieces of a paragraph have the same. */
@@ -59,8 +60,20 @@ export function plainTextOf(content: Fragment, labels: Labels, looks: Looks, pPr
     return written + "\t".repeat(Math.max(0, (cell.attrs.look.colspan ?? 1) - 1));
   }
 
+  /** What stands beside the text, such as a box with words, has lines of its own below it. */
+  function textOfLeaves(leaves: readonly Node[], around: string): string {
+    const parts = [
+      leaves.filter(leaf => !isDrawingBeside(leaf)),
+      ...leaves.filter(isDrawingBeside).map(drawing => [drawing]),
+    ];
+    return parts
+      .map(part => wordsOf(part, around))
+      .filter(Boolean)
+      .join("\n");
+  }
+
   /** Raised and lowered figures and equations as such, since 10⁸ is not 108, and all letters as they are shown. */
-  const textOfLeaves = (leaves: readonly Node[], around: string): string =>
+  const wordsOf = (leaves: readonly Node[], around: string): string =>
     withLinearEquations(placeOf => toldPieces(piecesOf(leaves, around, placeOf))).text;
 
   function piecesOf(leaves: readonly Node[], around: string, write: Write): ToldPiece[] {
