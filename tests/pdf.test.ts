@@ -373,6 +373,23 @@ test("the rows of a table that is selected are copied with tabs between their ce
   expect(await copied()).toBe(rows.map(row => row.join("\t")).join("\n"));
 });
 
+test("letters of another font, which are drawn after the rest of their line, are copied where they stand", async () => {
+  const texts: [text: string, x: number][] = [
+    ["L", 50],
+    ["p 9A hoc t", 63.3],
+    ["t", 124],
+    ["o", 56.7],
+    ["o", 117.4],
+  ];
+  const bytes = await pdfOf([""], ([first]) => {
+    for (const [text, x] of texts) first.drawText(text, { x, y: 500 });
+  });
+  await open("Chữ vẽ sau.pdf", bytes);
+  await page.getByText("p 9A").waitFor();
+  await drag([49, 505], [140, 505]);
+  expect(await copied()).toBe("Lop 9A hoc tot");
+});
+
 test("what is typed in the moment of a click is in the text that it opens, also during a save", async () => {
   await open("Gõ ngay.pdf", await pdfOf(["Ke hoach tuan\nHop to"]));
   await button(page, "Sửa và thêm chữ").click();

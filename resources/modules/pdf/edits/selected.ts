@@ -9,6 +9,8 @@ export interface SelectedText {
   readonly frame: DOMRect;
   /** In the window too, parted where there is a gap. */
   readonly lines: readonly Edges[];
+  /** The file draws some of it later than what follows on its line, and so does the browser read it. */
+  readonly isMixed: boolean;
 }
 
 /** What is selected of each page that has some of it. */
@@ -20,7 +22,7 @@ export function selectedTexts(): SelectedText[] {
     .map(sheet => ({
       pageIndex: Number(sheet.dataset.page),
       frame: sheet.getBoundingClientRect(),
-      lines: selectedLines(sheet, range),
+      ...selectedLines(sheet, range),
     }))
     .filter(({ lines }) => lines.length);
 }
@@ -44,22 +46,43 @@ const isLevel = (a: Edges, b: Edges) => Math.abs(a.bottom - b.bottom) < (b.botto
 export const hasColumns = ({ lines }: SelectedText) =>
   lines.some((line, index) => index > 0 && isLevel(lines[index - 1] as Edges, line));
 
-/** The boxes of the selected text on a sheet, joined where they follow each other on a line. */
-function selectedLines(sheet: Element, range: Range): Edges[] {
-  const lines: Edges[] = [];
+/**
+ * The boxes of the selected text on a sheet, joined where they follow each other on a line. Letters that are drawn after
+ * the rest of their line are among the selected ones where they show between them.
+ */
+function selectedLines(sheet: Element, range: Range): Pick<SelectedText, "lines" | "isMixed"> {
+  const selected: Edges[] = [];
+  const others: Edges[] = [];
   for (const { firstChild: text } of sheet.querySelectorAll(".text-layer span")) {
-    if (!text?.nodeValue?.trim() || !range.intersectsNode(text)) continue;
+    if (!text?.nodeValue?.trim()) continue;
     const part = new Range();
     part.selectNodeContents(text);
     if (text === range.startContainer) part.setStart(text, range.startOffset);
     if (text === range.endContainer) part.setEnd(text, range.endOffset);
-    if (part.collapsed) continue;
-    const { left, top, right, bottom, height } = part.getBoundingClientRect();
-    const line = lines.at(-1);
-    const goesOn =
-      line && isLevel(line, { left, top, right, bottom }) && Math.abs(left - line.right) < height;
-    if (goesOn) line.right = right;
-    else lines.push({ left, top, right, bottom });
+    const { left, top, right, bottom } = part.getBoundingClientRect();
+    if (!range.intersectsNode(text)) others.push({ left, top, right, bottom });
+    else if (!part.collapsed) selected.push({ left, top, right, bottom });
   }
-  return lines;
+  const late = others.filter(other => {
+    const beside = selected.filter(box => isLevel(box, other));
+    return (
+      beside.some(({ left }) => left < other.left) &&
+      beside.some(({ right }) => right > other.right)
+    );
+  });
+  const lines: Edges[] = [];
+  let isMixed = late.length > 0;
+  for (const box of [...selected, ...late]) {
+    const line = lines.at(-1);
+    const height = box.bottom - box.top;
+    const isBeside = line && isLevel(line, box);
+    if (isBeside && box.left < line.right - height / 4) isMixed = true;
+    if (isBeside && Math.abs(box.left - line.right) < height) {
+      // What follows a lowered figure is higher than that.
+      line.top = Math.min(line.top, box.top);
+      line.right = Math.max(line.right, box.right);
+      line.bottom = Math.max(line.bottom, box.bottom);
+    } else lines.push({ ...box });
+  }
+  return { lines, isMixed };
 }

@@ -32,7 +32,7 @@ function copy(event: ClipboardEvent): void {
   const [selected, parts] = [String(getSelection()), selectedTexts()];
   if (!isAllSelected && !parts.length) return;
   event.preventDefault();
-  if (!isAllSelected && !parts.some(hasColumns)) {
+  if (!isAllSelected && !parts.some(part => part.isMixed || hasColumns(part))) {
     // As the browser would format it, it is as unseen in other programs as it is over the page.
     event.clipboardData?.setData("text/plain", selected);
     return;
@@ -50,9 +50,10 @@ async function textOf(parts: readonly SelectedText[], selected: string): Promise
     boxes: await boxesOf(part),
   }));
   const copied = await copiedTexts(await Promise.all(pages));
-  return copied.some(({ hasTable }) => hasTable)
-    ? copied.map(({ text }) => text).join("\n")
-    : selected;
+  const isRead = copied.some(
+    ({ text, hasTable }, index) => hasTable || (text && parts[index]?.isMixed),
+  );
+  return isRead ? copied.map(({ text }) => text).join("\n") : selected;
 }
 
 async function textOfAllPages(): Promise<string> {
