@@ -3,7 +3,7 @@
  * a page's own script only says which of its fields has it.
  */
 import { earlyDocument } from "../../../ui/early-field.ts";
-import { withoutIdleEnters } from "../../../ui/early-keys.ts";
+import { withoutIdleEnters, withPress } from "../../../ui/early-keys.ts";
 import type { KeptKeys } from "./contract.ts";
 import { report } from "./questions.ts";
 
@@ -81,6 +81,7 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
     frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
   }
   while (isActive()) await aMoment();
+  if (field) await aMoment();
   // A page may ask twice, and gets it once.
   const typed = field?.value ?? "";
   if (field) field.value = "";
@@ -88,6 +89,24 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   forgetEarlyKeys(frame);
   return { number, typed };
 }
+
+// A key may have been on its way here when the page took the keyboard. It comes before those that the page gets.
+for (const name of ["keydown", "keypress"] as const)
+  addEventListener(name, press => {
+    const { target, type, key, charCode } = press;
+    const { body, activeElement } = document;
+    const field = target === body && activeElement && early.get(activeElement);
+    if (!field) return;
+    const { value } = field;
+    const written = { Enter: `${value}\n`, Backspace: value.slice(0, -1) }[key];
+    const typed =
+      type === "keypress"
+        ? value + String.fromCharCode(charCode)
+        : (withPress(value, press) ?? written);
+    if (typed === undefined) return;
+    press.preventDefault();
+    field.value = typed;
+  });
 
 /** An input method ends a word in the field in which it has begun it. */
 let isComposing = false;
