@@ -555,6 +555,13 @@ test("what a command has made has the keyboard, from wherever it was called and 
     await app.saveAs(picture);
     await slide.locator("image").waitFor();
   };
+  /** The list of slides stays where it is when it gets the keyboard back. */
+  const isInSight = () =>
+    strip.evaluate(list => {
+      const chosen = list.querySelector("[aria-selected=true]") as Element;
+      const below = chosen.getBoundingClientRect().top - list.getBoundingClientRect().top;
+      return below >= 0 && below < list.clientHeight;
+    });
   const commands: [run: () => Promise<unknown>, has: Locator | undefined, lines: string[]][] = [
     [fromForm("Chèn", "Bảng mới"), slide, ["a", "b"]],
     [fromForm("Chèn", "Biểu đồ"), slide, []],
@@ -574,6 +581,7 @@ test("what a command has made has the keyboard, from wherever it was called and 
       await expect.poll(lines).toEqual(expect.arrayContaining(words));
       const place = has ?? from;
       await expect.poll(() => place.evaluate(one => one.matches(":focus"))).toBe(true);
+      expect(await isInSight()).toBe(true);
     }
   expect(await notes.inputValue()).toBe("");
 

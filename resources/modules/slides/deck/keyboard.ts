@@ -32,7 +32,7 @@ export function focusPane(): void {
     document.querySelector<HTMLElement>(panes[pane]) ??
     document.querySelector<HTMLElement>(panes.slide);
   // Else a text within it would keep the keyboard.
-  (fieldOf(element) ?? element)?.focus();
+  (fieldOf(element) ?? element)?.focus({ preventScroll: true });
 }
 
 /** For a new slide that is asked for by a key: an input method loses the letter that is typed while the keyboard moves. */
