@@ -555,19 +555,24 @@ test("what a command has made has the keyboard, from wherever it was called and 
     await app.saveAs(picture);
     await slide.locator("image").waitFor();
   };
+  const newSlideByKeys = async () => {
+    await choose(page, "Trang", "Trang mới theo bố cục");
+    await page.getByRole("combobox", { name: "Bố cục" }).and(page.locator(":focus")).waitFor();
+    for (const key of ["ArrowDown", "Enter"]) await keyboard.press(key);
+  };
   /** The list of slides stays where it is when it gets the keyboard back. */
   const isInSight = () =>
     strip.evaluate(list => {
-      const chosen = list.querySelector("[aria-selected=true]") as Element;
-      const below = chosen.getBoundingClientRect().top - list.getBoundingClientRect().top;
-      return below >= 0 && below < list.clientHeight;
+      const chosen = list.querySelector("[aria-selected=true]")?.getBoundingClientRect();
+      const { top, bottom } = list.getBoundingClientRect();
+      return !!chosen && chosen.top >= top && chosen.top < bottom;
     });
   const commands: [run: () => Promise<unknown>, has: Locator | undefined, lines: string[]][] = [
     [fromForm("Chèn", "Bảng mới"), slide, ["a", "b"]],
     [fromForm("Chèn", "Biểu đồ"), slide, []],
     [choosePicture, slide, []],
     [() => choose(page, "Sửa", "Dán"), slide, ["ga\tb"]],
-    [fromForm("Trang", "Trang mới theo bố cục"), strip, []],
+    [newSlideByKeys, strip, []],
     [() => page.getByRole("button", { name: "Lưu", exact: true }).click(), undefined, []],
   ];
   for (const [run, has, words] of commands)

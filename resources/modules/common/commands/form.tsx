@@ -107,6 +107,12 @@ export function CommandForm({ command, fields, onClose, onClosed }: FormProps) {
           event.preventDefault();
           void submit(event.currentTarget);
         }}
+        onKeyDown={event => {
+          if (event.key !== "Enter" || !(event.target instanceof HTMLSelectElement)) return;
+          // As in the other fields: the browser would open the list, which Space does.
+          event.preventDefault();
+          event.currentTarget.requestSubmit();
+        }}
       >
         {shown.map(([name, field], index) => (
           <FieldControl
