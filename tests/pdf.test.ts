@@ -126,8 +126,11 @@ async function type(at: Point, text: string): Promise<void> {
 
 /** What a copy of the selection pastes as. */
 async function copied(): Promise<string> {
+  await app.window.keyboard.press("Control+c");
+  return pasted();
+}
+async function pasted(): Promise<string> {
   const { keyboard } = app.window;
-  await keyboard.press("Control+c");
   await button(page, "Sửa và thêm chữ").click();
   await click([200, 200]);
   const field = page.getByLabel("Chữ đang sửa");
@@ -358,6 +361,22 @@ test("a save leaves the field that is being typed in, and all text can be copied
   expect(await field.inputValue(), "nothing is left to be undone").toBe("Le Thi Anh Tho");
   await keyboard.press("Control+a");
   expect((await copied()).split(/\n+/)).toEqual(texts);
+});
+
+test("a copy that comes a moment before the keyboard, as from the window's menu, is made", async () => {
+  await open("Chép từ menu.pdf", await pdfOf(["Trang so 1"]));
+  await click([200, 300]);
+  await app.window.keyboard.press("Control+a");
+  await app.page.getByRole("textbox", { name: "Hỏi Pirro" }).click();
+  // A press reaches a page before the keyboard does.
+  const early =
+    page.evaluate<boolean>(`new Promise(copied => addEventListener("pointerdown", () => {
+    document.dispatchEvent(new ClipboardEvent("copy", { cancelable: true }));
+    copied(!document.hasFocus());
+  }, { capture: true, once: true }))`);
+  await click([200, 300]);
+  expect(await early).toBe(true);
+  expect(await pasted()).toBe("Trang so 1");
 });
 
 test("the rows of a table that is selected are copied with tabs between their cells", async () => {

@@ -12,3 +12,18 @@ export async function clipboardNow(): Promise<DataTransfer> {
     }
   return transfer;
 }
+
+/** Milliseconds. After that the user has turned elsewhere. */
+const LONGEST_WAY_BACK = 1000;
+
+/**
+ * Ends when the page has the keyboard, without which nothing can be written after the event of a copy: what is chosen in
+ * the window's menu may come here a moment before that. Ends soon in any case.
+ */
+export async function keyboardBack(): Promise<void> {
+  if (document.hasFocus()) return;
+  await new Promise(resolve => {
+    addEventListener("focus", resolve, { once: true });
+    setTimeout(resolve, LONGEST_WAY_BACK);
+  });
+}

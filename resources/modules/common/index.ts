@@ -8,7 +8,7 @@ export { baseName } from "../../../main/common/base-name.ts";
 export { errorOf, type FailedReply, worded } from "../../../main/common/failures.ts";
 export { type AgentDefinition, type AgentTool, agentTool } from "./agent/definition.ts";
 export { pictureAddress } from "./agent/web-pictures.ts";
-export { clipboardNow } from "./clipboard.ts";
+export { clipboardNow, keyboardBack } from "./clipboard.ts";
 export { type Command, type CommandMenu, command, type Entry } from "./commands/command.ts";
 export { type Field, field } from "./commands/fields.ts";
 export { MenuEntries } from "./commands/menu-bar.tsx";

@@ -1,7 +1,7 @@
 /** Selecting and copying the text of the pages, and nothing of what stands around them. */
 import type { PageText, PageTextRequest } from "../../../../bridge/records/pdf.ts";
 import { boundsOf } from "../../../../main/pdf/geometry.ts";
-import { failed, notices } from "../../common/index.ts";
+import { failed, keyboardBack, notices } from "../../common/index.ts";
 import { state } from "../editor.ts";
 import { hasColumns, quadsOf, type SelectedText, selectedTexts } from "../edits/selected.ts";
 import { tavri } from "../tavri.ts";
@@ -38,8 +38,9 @@ function copy(event: ClipboardEvent): void {
     return;
   }
   const text = isAllSelected ? textOfAllPages() : textOf(parts, selected);
-  navigator.clipboard
-    .write([new ClipboardItem({ "text/plain": text })])
+  const item = new ClipboardItem({ "text/plain": text });
+  keyboardBack()
+    .then(() => navigator.clipboard.write([item]))
     .catch(error => notices.problem(failed(texts.notCopied, error)));
 }
 
