@@ -81,6 +81,7 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
     frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
   }
   while (isActive()) await aMoment();
+  // The last key may be on its way here still.
   if (field) await aMoment();
   // A page may ask twice, and gets it once.
   const typed = field?.value ?? "";
@@ -90,7 +91,7 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   return { number, typed };
 }
 
-// A key may have been on its way here when the page took the keyboard. It comes before those that the page gets.
+// What was on its way here when a page took the keyboard comes before the keys that the page gets.
 for (const name of ["keydown", "keypress"] as const)
   addEventListener(name, press => {
     const { target, type, key, charCode } = press;
