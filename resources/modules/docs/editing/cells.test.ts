@@ -1,8 +1,11 @@
-import type { Node } from "prosemirror-model";
+import { collab } from "prosemirror-collab";
+import { closeHistory, history, undo } from "prosemirror-history";
+import { type Node, Slice } from "prosemirror-model";
 import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { p, say, smallDocx, tbl, tc, tr, val, w } from "../../../../main/docx/testing.ts";
 import { agreedSteps } from "../cowork/agreed.ts";
+import { OWN, taking } from "../cowork/by-letters.ts";
 import { rPrOf } from "../model/schema.ts";
 import { readSource, type Source } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
@@ -74,6 +77,13 @@ const copyTo = (target: string) => (change: Transaction, source: Source) => {
   const slice = sliceOf(change.selection, source);
   return putSlice(select(change, target), slice, source);
 };
+const cutAndPaste =
+  (target = "", travel = (slice: Slice) => slice) =>
+  (change: Transaction, source: Source) => {
+    const slice = travel(sliceOf(change.selection, source));
+    takeOut(change, source);
+    return putSlice(target ? select(change, target) : change, slice, source);
+  };
 
 // biome-ignore format: a table
 test.each<[what: string, rows: string, selected: string, change: (tr: Transaction, source: Source) => unknown, after: string]>([
@@ -94,6 +104,9 @@ test.each<[what: string, rows: string, selected: string, change: (tr: Transactio
   ["copied rows come above that of the caret", "abc def ghi", "di", copyTo("b"), "def ghi abc def ghi"],
   ["but not between rows that a cell is merged over", "abc d^f ghi", "gi", copyTo("f"), "ghi abc df ghi"],
   ["they fill cells that are empty or say the same", "abc def .b.", "ac", copyTo("b"), "abc def abc"],
+  ["the last rows come back to their place when they are pasted as soon as they are cut", "abc ... ghi", "gi", cutAndPaste(), "abc ... ghi"],
+  ["also as mere cells, as from another program", "abc def ghi", "di", cutAndPaste("", ({ content }) => new Slice(content, 0, 0)), "abc def ghi"],
+  ["but above the row that the caret has gone to", "abc def", "df", cutAndPaste("a"), "def abc"],
   ["rows that are still selected come once more", "abc def", "df", (change, source) => putSlice(change, sliceOf(change.selection, source), source), "abc def def"],
   ["cells that land in a merged one stand there together", "abc d^f ghi", "cf", copyTo("b"), "acfc df ghi"],
 ])("%s", async (_, rows, selected, change, after) => {
@@ -104,6 +117,26 @@ test.each<[what: string, rows: string, selected: string, change: (tr: Transactio
   const inRoom = agreedSteps(doc, JSON.parse(JSON.stringify(next.steps))).doc;
   expect(JSON.stringify(inRoom)).toBe(JSON.stringify(next.doc));
   expect(shown(next.doc.firstChild?.firstChild as Node)).toBe(after);
+});
+
+test("the last rows go below the others also after an undo, and while somebody else writes", async () => {
+  const { doc, source } = await readSource(await smallDocx(tableOf("abc def ghi") + p()));
+  const plugins = [history(), collab({ clientID: OWN })];
+  let state = EditorState.create({ doc, plugins });
+  const edit = (change: (tr: Transaction) => unknown) => {
+    const { tr } = state;
+    change(tr);
+    state = state.apply(closeHistory(tr));
+  };
+  edit(tr => select(tr, "gi"));
+  const slice = sliceOf(state.selection, source);
+  edit(tr => takeOut(tr, source));
+  const text = select(EditorState.create({ doc }).tr, "a").insertText("x");
+  state = state.apply(taking(state, { text, confirms: 0 }));
+  edit(tr => putSlice(tr, slice, source));
+  undo(state, tr => (state = state.apply(tr)));
+  edit(tr => putSlice(tr, slice, source));
+  expect(shown(state.doc.firstChild?.firstChild as Node)).toBe("xabc def ghi");
 });
 
 // biome-ignore format: a table

@@ -4,6 +4,7 @@ import { Selection, type Transaction } from "prosemirror-state";
 import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
+import { CaretAboveTaken } from "./above-taken.ts";
 import { cellAround, selectedCells } from "./cells.ts";
 import { addColumns, addRows, fitted } from "./table-parts.ts";
 
@@ -40,9 +41,13 @@ export function fillCells(
   if (copied?.cells.length === 1) return undefined;
   const selected = selectedCells(tr.selection);
   const around = selected ? undefined : cellAround(tr.selection.$from);
-  const first = selected?.cells[0] ?? around?.cell;
   const { start, grid } = selected ?? around ?? {};
-  if (!copied || !first || !start || !grid) return undefined;
+  if (!copied || !start || !grid) return undefined;
+  const isBelow = tr.selection instanceof CaretAboveTaken && widthOf(copied) === widthOf(grid);
+  const first = isBelow
+    ? { row: grid.places.length, column: 0 }
+    : (selected?.cells[0] ?? around?.cell);
+  if (!first) return undefined;
   const rows = first.row + copied.places.length - grid.places.length;
   const columns = first.column + widthOf(copied) - widthOf(grid);
   if (columns > 0) addColumns(tr, start - 1, columns, source);

@@ -7,6 +7,7 @@ import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
 import type { Looks } from "../showing/looks.ts";
+import { aboveTaken, CaretAboveTaken } from "./above-taken.ts";
 import { cellAround, frameOf, type SelectedCells, selectedCells } from "./cells.ts";
 import { fillCells, widthOf } from "./filling.ts";
 import { insertRows, redress } from "./table-parts.ts";
@@ -55,7 +56,8 @@ function caretInRow(tr: Transaction, start: number, index: number, looks: Looks)
   const inRow = cells.filter(cell => cell.row === row);
   const isNumbered = ({ node }: Cell) => looks.paragraph(node.firstChild?.attrs.pPr ?? "").list;
   const { offset = 0 } = inRow.find(cell => !isNumbered(cell)) ?? inRow[0] ?? {};
-  return tr.setSelection(Selection.near(tr.doc.resolve(start + offset + 1)));
+  const caret = Selection.near(tr.doc.resolve(start + offset + 1));
+  return tr.setSelection(row < index ? aboveTaken(caret) : caret);
 }
 
 /** What stands in a cell, objects as their XML. */
@@ -85,7 +87,8 @@ function numberedLike(copied: Node, there: readonly (Cell | undefined)[]): Node 
 
 /**
  * Puts rows that were copied whole, which come as an open table, into one with as many columns: above the row of the
- * caret, or into its cells when no words are lost by that. Selected cells are filled, unless that would change nothing.
+ * caret, or into its cells when no words are lost by that, or where the last rows were just taken out, in their place.
+ * Selected cells are filled, unless that would change nothing.
  */
 export function putRows(
   tr: Transaction,
@@ -109,6 +112,8 @@ export function putRows(
   const hasRoom = words.every(([copy, old]) => !old || copy === old);
   if (selected && (!isThere || column > 0)) return undefined;
   const copied = numberedLike(table, there);
+  if (tr.selection instanceof CaretAboveTaken)
+    return insertRows(tr, start - 1, grid.places.length, copied, source);
   const [first] = there;
   if (hasRoom && !isThere && first?.row === row) {
     tr.setSelection(Selection.near(tr.doc.resolve(start + first.offset + 1)));
