@@ -425,6 +425,27 @@ test("text is found and replaced, and what is cut comes back whole", async () =>
   expect(await partOf(page.path)).toContain(say("A", "<w:i/>"));
 });
 
+test("whoever leaves a search that finds nothing more goes on writing where she was", async () => {
+  const page = await opened(
+    "Tìm rồi viết",
+    ["Bài", "Em", "Đã hoàn thành, thành công"].map(text => p(say(text))).join(""),
+  );
+  await page.text.getByText("Bài").click();
+  await press("End", "Control+f");
+  await app.window.keyboard.type("hokm");
+  await press("Escape", "1", "Control+f");
+  await app.window.keyboard.type("thành");
+  await page.frame.getByLabel("Thay bằng").fill("xong");
+  await press("Enter", "Enter", "Escape", "2", "Control+f");
+  await app.window.keyboard.type("ho");
+  await page.text.getByText("Em").click();
+  await press("End");
+  await page.frame.getByRole("searchbox").click();
+  await press("End", "k", "Escape", "3");
+  await expect.poll(() => lines(page)).toEqual(["Bài12", "Em3", "Đã hoàn xong, xong công"]);
+  await save(page.frame);
+});
+
 test("what is typed after a click beside a date stays outside it", async () => {
   const page = await opened("Thông báo", p(say("Hà Nội, ngày "), field("DATE", say("5/9"))));
   const line = page.text.locator(".p");

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
+import { Selection } from "prosemirror-state";
+import { type KeyboardEvent, useEffect, useMemo, useReducer, useRef, useState } from "react";
 import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { Button, Checkbox, IconButton, SearchField } from "../../../../ui/index.ts";
 import { commonTexts, filled, notices } from "../../common/index.ts";
@@ -6,6 +7,7 @@ import type { Range } from "../editing/cells.ts";
 import type { Editor } from "../editing/editor.ts";
 import { replaceRanges, wordsToFind } from "../editing/find.ts";
 import { findRaised } from "../editing/find-raised.ts";
+import { forgetPlace, keepPlace, type Place } from "../editing/landing.ts";
 import { texts } from "../texts.ts";
 
 /** Whether a text is on the paper where it is only shown. */
@@ -14,6 +16,47 @@ function standsBeside({ layout, view }: Editor, wanted: string, mindCase: boolea
   const pattern = textPattern(wanted, mindCase);
   const shown = [layout.sheets, ...view.dom.querySelectorAll(".box-text")];
   return shown.some(place => place.textContent?.search(pattern) !== -1);
+}
+
+/**
+ * Gives what shows a range that is found. Without one the caret goes back to where the user has left the text, behind what
+ * was selected there.
+ */
+function useShowing(editor: Editor): (found?: Range) => void {
+  const { view } = editor;
+  const left = useRef<Place>(undefined);
+  const shown = useRef<Selection>(undefined);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const forget = () => left.current && forgetPlace(view, left.current);
+    const leave = () => {
+      const { selection } = view.state;
+      // Commands give the keyboard to the text as well.
+      if (shown.current?.eq(selection)) return;
+      forget();
+      left.current = keepPlace(view, { from: selection.to, to: selection.to });
+    };
+    leave();
+    view.dom.addEventListener("blur", leave);
+    return () => {
+      view.dom.removeEventListener("blur", leave);
+      forget();
+    };
+  }, [view]);
+  return found => {
+    // A key that is held down comes again before the page is drawn anew, and would replace the last letters once more.
+    redraw();
+    if (found) {
+      editor.show(found, true);
+      shown.current = view.state.selection;
+      return;
+    }
+    editor.unmark();
+    const { tr, doc } = view.state;
+    // Another text may have taken the place of this one.
+    const caret = Math.min(left.current?.to ?? 0, doc.content.size);
+    view.dispatch(tr.setSelection(Selection.near(doc.resolve(caret))));
+  };
 }
 
 /** Finding and replacing, above the document. Each new `call` brings the keyboard here. */
@@ -36,6 +79,7 @@ export function FindBar({
     [doc, wanted, mindCase, editor],
   );
   const current = found.findIndex(({ from, to }) => from === selection.from && to === selection.to);
+  const show = useShowing(editor);
 
   useEffect(() => {
     const selected = call > 0 && wordsToFind(editor.doc, editor.view.state.selection, editor.looks);
@@ -49,9 +93,10 @@ export function FindBar({
   }, [editor, call]);
   useEffect(() => () => editor.unmark(), [editor]);
 
-  const show = (range: Range | undefined) => (range ? editor.show(range, true) : editor.unmark());
   const showFrom = (pos: number, among: readonly Range[]) =>
     show(among.find(({ from }) => from >= pos) ?? among[0]);
+  const search = (wanted: string, mindCase: boolean) =>
+    showFrom(selection.from, findRaised(doc, wanted, mindCase, editor.looks));
   const next = () => showFrom(selection.to, found);
   const previous = () => show(found.findLast(({ to }) => to <= selection.from) ?? found.at(-1));
   const replace = () => {
@@ -65,7 +110,7 @@ export function FindBar({
   };
   const replaceAll = () => {
     editor.change(tr => replaceRanges(tr, found, replacement, editor.looks), false);
-    editor.unmark();
+    show();
     notices.note(filled(texts.replaced, found.length));
     // The button that was pressed has nothing more to do, and would take the keyboard with it.
     field.current?.focus();
@@ -87,7 +132,7 @@ export function FindBar({
           onKeyDown={onKey(next)}
           onChange={({ target }) => {
             setWanted(target.value);
-            showFrom(selection.from, findRaised(doc, target.value, mindCase, editor.looks));
+            search(target.value, mindCase);
           }}
         />
         <output>
@@ -107,7 +152,13 @@ export function FindBar({
           disabled={found.length === 0}
           onClick={next}
         />
-        <Checkbox checked={mindCase} onChange={({ target }) => setMindCase(target.checked)}>
+        <Checkbox
+          checked={mindCase}
+          onChange={({ target }) => {
+            setMindCase(target.checked);
+            search(wanted, target.checked);
+          }}
+        >
           {texts.mindCase}
         </Checkbox>
         <IconButton small icon="close" label={commonTexts.close} onClick={onClose} />

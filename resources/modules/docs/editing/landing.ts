@@ -37,9 +37,8 @@ function follow(places: readonly Place[], tr: Transaction): void {
 
 const placesOf = (view: EditorView) => waiting.getState(view.state) ?? [];
 
-/** The place of what is selected now, for something that the user is yet to choose. */
-export function keepPlace(view: EditorView): Place {
-  const { from, to } = view.state.selection;
+/** The place of what is selected now, or another one, for something that the user is yet to choose. */
+export function keepPlace(view: EditorView, { from, to }: Place = view.state.selection): Place {
   const place = { from, to };
   placesOf(view).push(place);
   return place;
