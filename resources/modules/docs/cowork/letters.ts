@@ -3,28 +3,45 @@ import { commonPlaces } from "../../../../main/common/differences.ts";
 
 /** A word, or any other letter. */
 export const WORDS = /[\p{L}\p{M}\p{N}]+|./gsu;
-export const IN_WORD = /^[\p{L}\p{M}\p{N}]/u;
+/** Stands for an equation, which says as much as a word. */
+export const EQUATION = "\uFFFC";
+const IN_WORD = /^[\p{L}\p{M}\p{N}\uFFFC]/u;
 /** With their accents. */
 const LETTERS = /.\p{M}*/gsu;
 
-/**
- * For each later letter the place of the earlier one that it is, or of the first one in the word whose place its own has
- * taken; -1 for the letters of new words.
- */
-export function letterOrigins(earlier: string, later: string): number[] {
-  const origins = Array<number>(later.length).fill(-1);
+export interface Origins {
+  /**
+   * For each later letter the place of the earlier one that it is, or of the first one in the word whose place its own has
+   * taken; -1 for the letters of new words.
+   */
+  readonly places: readonly number[];
+  /** Whether it is another line now: less than half of the words are left, and neither text has all words of the other. */
+  readonly isAnother: boolean;
+}
+
+export function originsOf(earlier: string, later: string): Origins {
+  const places = Array<number>(later.length).fill(-1);
   const keep = ([piece, same]: Pair) => {
-    for (let i = 0; i < same.text.length; i++) origins[same.at + i] = piece.at + i;
+    for (let i = 0; i < same.text.length; i++) places[same.at + i] = piece.at + i;
   };
-  const { alike, replaced } = pairsIn(piecesOf(earlier, WORDS), piecesOf(later, WORDS));
-  alike.forEach(keep);
-  for (const [word, next] of replaced) {
-    if (!IN_WORD.test(word.text) || !IN_WORD.test(next.text)) continue;
-    origins.fill(word.at, next.at, next.at + next.text.length);
-    const letters = [word, next].map(({ text, at }) => piecesOf(text, LETTERS, at));
-    pairsIn(...(letters as [Piece[], Piece[]])).alike.forEach(keep);
+  const [before, after] = [piecesOf(earlier, WORDS), piecesOf(later, WORDS)];
+  const [words, others] = [before.filter(isWord), after.filter(isWord)];
+  const left = pairsIn(words, others);
+  left.forEach(keep);
+  for (const [gone, come] of gapsBetween(left, before, after)) {
+    // Blanks and signs are in every line: they are the same only beside the same neighbour, or at the same end.
+    const isSame = (end: number) => come.length > 0 && gone.at(end)?.text === come.at(end)?.text;
+    while (isSame(0)) keep([gone.shift(), come.shift()] as Pair);
+    while (isSame(-1)) keep([gone.pop(), come.pop()] as Pair);
+    const [lost, found] = [gone.filter(isWord), come.filter(isWord)];
+    const [word, next] = [lost[0], found[0]];
+    if (word && next && lost.length + found.length === 2)
+      places.fill(word.at, next.at, next.at + next.text.length);
+    else if (textOf(lost) !== textOf(found)) continue;
+    // Else a blank has parted or joined words.
+    pairsIn(lettersOf(lost), lettersOf(found)).forEach(keep);
   }
-  return origins;
+  return { places, isAnother: 2 * left.length < words.length && left.length < others.length };
 }
 
 interface Piece {
@@ -32,20 +49,34 @@ interface Piece {
   readonly at: number;
 }
 type Pair = readonly [before: Piece, after: Piece];
+type Gap = [before: Piece[], after: Piece[]];
 
 const piecesOf = (text: string, pattern: RegExp, start = 0): Piece[] =>
   Array.from(text.matchAll(pattern), ({ 0: text, index }) => ({ text, at: start + index }));
 
-/** The pieces that are in both lists, and those that stand in the place of others between them. */
-function pairsIn(before: readonly Piece[], after: readonly Piece[]) {
-  const [alike, replaced]: [Pair[], Pair[]] = [[], []];
-  const ends: [number, number] = [before.length, after.length];
-  const isSame = (i: number, j: number) => before[i]?.text === after[j]?.text;
+const lettersOf = (words: readonly Piece[]) =>
+  words.flatMap(({ text, at }) => piecesOf(text, LETTERS, at));
+
+const textOf = (words: readonly Piece[]) => words.map(({ text }) => text).join("");
+
+const isWord = ({ text }: Piece) => IN_WORD.test(text);
+
+/** The pieces that are in both lists. */
+const pairsIn = (before: readonly Piece[], after: readonly Piece[]): Pair[] =>
+  commonPlaces(before.length, after.length, (i, j) => before[i]?.text === after[j]?.text).map(
+    ([i, j]) => [before[i], after[j]] as unknown as Pair,
+  );
+
+/** What stands before, between and behind pairs. */
+function gapsBetween(pairs: readonly Pair[], before: readonly Piece[], after: readonly Piece[]) {
   let [i, j] = [0, 0];
-  for (const [nextI, nextJ] of [...commonPlaces(...ends, isSame), ends]) {
-    while (i < nextI && j < nextJ) replaced.push([before[i++], after[j++]] as unknown as Pair);
-    if (nextI < before.length) alike.push([before[nextI], after[nextJ]] as unknown as Pair);
-    [i, j] = [nextI + 1, nextJ + 1];
-  }
-  return { alike, replaced };
+  return [...pairs, []].map(([piece, same]): Gap => {
+    const ends = [
+      piece ? before.indexOf(piece, i) : before.length,
+      same ? after.indexOf(same, j) : after.length,
+    ] as const;
+    const gap: Gap = [before.slice(i, ends[0]), after.slice(j, ends[1])];
+    [i, j] = [ends[0] + 1, ends[1] + 1];
+    return gap;
+  });
 }

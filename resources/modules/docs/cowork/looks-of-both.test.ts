@@ -126,6 +126,43 @@ test.each([
     "[#a,ins một] hai ba",
   ],
   ["two properties of the line, and a look", ">một", ">^một", "[b một]", "^[b một]"],
+  [
+    "another line, and a look of the old one",
+    "nghỉ thứ hai",
+    "họp tổ Toán",
+    "[b nghỉ thứ hai]",
+    "họp tổ Toán",
+  ],
+  ["another word, and a look of the old one", "một", "hai", "[b một]", "hai"],
+  [
+    "another line behind its label, and looks of both",
+    "Câu 2. Tính tổng a và b",
+    "Câu 2. Vẽ hình",
+    "[b,i Câu 2.][i  Tính tổng a và b]",
+    "[b Câu 2.] Vẽ hình",
+  ],
+  [
+    "words in place of others, and a look of those",
+    "lớp ta nghỉ thứ hai",
+    "lớp ta nghỉ nhé các em",
+    "lớp ta nghỉ [red thứ hai]",
+    "lớp ta nghỉ nhé các em",
+  ],
+  [
+    "words within a look, and beside it",
+    "một hai ba bốn",
+    "một hai và ba và bốn",
+    "một [b hai ba] bốn",
+    "một [b hai và ba] và bốn",
+  ],
+  [
+    "a shorter title, and a look",
+    "Kế hoạch tuần 5 của tổ",
+    "Kế hoạch",
+    "[b Kế hoạch tuần 5 của tổ]",
+    "[b Kế hoạch]",
+  ],
+  ["a blank, and a look", "Bài1", "Bài 1", "[b Bài1]", "[b Bài 1]"],
 ])("two who were apart: %s", (_, before, shared, own, expected) => {
   const [known, theirs, hers] = [before, shared, own].map(docOf) as [Node, Node, Node];
   const result = merged(known, theirs, hers).doc;

@@ -10,7 +10,7 @@ import { changedRun } from "../editing/format.ts";
 import { inLink, linkWrapper } from "../editing/insert.ts";
 import { joined, propertiesIn } from "../model/properties.ts";
 import { linkOf, marks, nodes, rPrOf, type Wrapper } from "../model/schema.ts";
-import { IN_WORD, letterOrigins } from "./letters.ts";
+import { EQUATION, originsOf } from "./letters.ts";
 import { lookOf } from "./wording.ts";
 
 /** The properties of a run by their names, and where its link leads. */
@@ -29,7 +29,11 @@ interface Change {
   readonly after: Look;
 }
 
+/** Of some letters: another one takes what all of them were given. */
+type Changes = readonly Change[];
+
 const SIGN = "\t";
+const isShown = (letter = "") => /\S/.test(letter);
 
 /** Lines that look as two have made them. */
 const ofBoth = new WeakSet<Node>();
@@ -38,15 +42,14 @@ const ofBoth = new WeakSet<Node>();
 export function withLooksOfBoth(version: Node, before: Node, shared: Node, own: Node): Node {
   const other = version === own ? shared : own;
   if (lookOf(other) === lookOf(before)) return version;
-  const earlier = lineOf(before);
-  const { ofLetters, ofLine } = changesIn(earlier, lineOf(other));
-  const origins = letterOrigins(earlier.text, lineOf(version).text);
+  const taken = changesFor(lineOf(version).text, lineOf(before), lineOf(other));
   let place = 0;
   let run: Mark | undefined;
   let link: Wrapper | undefined;
 
-  function marksFor(set: readonly Mark[], changes: readonly Change[]): readonly Mark[] {
-    const { link: href, ...look } = given(changes, lookOfRun(set), version === own);
+  function marksFor(set: readonly Mark[], changes: readonly Changes[]): readonly Mark[] {
+    const all = changes.map(some => given(some, lookOfRun(set), version === own));
+    const { link: href, ...look }: ReturnType<typeof given> = Object.assign({}, ...all);
     run = Object.keys(look).length > 0 ? changedRun(set, look) : marks.run.isInSet(set);
     link = href ? (link?.href === href ? link : linkWrapper(href)) : undefined;
     const changed = run?.addToSet(set) ?? set;
@@ -57,18 +60,14 @@ export function withLooksOfBoth(version: Node, before: Node, shared: Node, own: 
     // What is typed behind a bookmark goes on like the words before it.
     if (node.type === nodes.marker) return [node.mark(run?.addToSet(node.marks) ?? node.marks)];
     if (!isLetters(node)) return [node];
-    // A new sign may be one only in its own font.
-    const ofNew = node.isText ? ofLine : [];
-    const changes = origins
-      .slice(place, place + node.nodeSize)
-      .map(origin => (origin < 0 ? ofNew : ofLetters[origin]));
+    const changes = taken.slice(place, place + node.nodeSize);
     place += node.nodeSize;
     let start = 0;
     return changes.flatMap((change, i) => {
       if (i + 1 < changes.length && change === changes[i + 1]) return [];
       const piece = node.isText ? node.cut(start, i + 1) : node;
       start = i + 1;
-      return [piece.mark(marksFor(node.marks, [change ?? []].flat()))];
+      return [piece.mark(marksFor(node.marks, change))];
     });
   });
   const pPr = joined("w:pPr", before.attrs.pPr, shared.attrs.pPr, own.attrs.pPr);
@@ -129,19 +128,68 @@ function given(
   return Object.fromEntries([...names].filter(isGiven).map(name => [name, after[name] ?? null]));
 }
 
-/** What one side has made of each earlier letter, with one list for neighbours that are alike, and of all words of the line. */
+/**
+ * By which changes each letter of a version gets its look: one that still stands by its own, a new one by those of the
+ * stretch within which it was written, and of the whole line.
+ */
+function changesFor(version: string, earlier: Line, other: Line): readonly (readonly Changes[])[] {
+  const { places, isAnother } = originsOf(earlier.text, version);
+  const all = changesIn(earlier, other);
+  const ofLetters = isAnother ? ofWholeLooks(all.ofLetters, earlier.text, places) : all.ofLetters;
+  const ofLine = isAnother ? [] : all.ofLine;
+  const isLeft = (at: number) => (places[at] ?? -1) >= 0 && isShown(version[at]);
+  const ofOne = new Map<Change, readonly Changes[]>();
+  let ofNew: readonly Changes[] = [];
+  return places.map((place, at) => {
+    if (place >= 0) return ofOne.getOrInsertComputed(ofLetters[place] as Change, one => [[one]]);
+    if (places[at - 1] !== -1) {
+      const last = places.findLast((_, i) => i < at && isLeft(i));
+      const next = places.find((_, i) => i > at && isLeft(i));
+      const isWithin = last !== undefined && next !== undefined;
+      ofNew = [ofLine, isWithin ? ofLetters.slice(last, next + 1) : []];
+    }
+    // A new sign may be one only in its own font.
+    return version[at] === SIGN || version[at] === EQUATION ? [] : ofNew;
+  });
+}
+
+/** Without the looks that were given to letters of which some are gone. */
+function ofWholeLooks(changes: Changes, earlier: string, places: readonly number[]): Changes {
+  const whole = [...changes];
+  const letters = Map.groupBy(places, place => place);
+  const names = new Set(
+    changes.flatMap(({ before, after }) => Object.keys({ ...before, ...after })),
+  );
+  for (const name of names) {
+    let given: number[] = [];
+    for (const [at, { before, after }] of changes.entries()) {
+      if (before[name] !== after[name]) given.push(at);
+      if (at + 1 < changes.length && changes[at + 1]?.after[name] === after[name]) continue;
+      // A word that has taken another one's place has some of its letters twice.
+      if (given.some(at => isShown(earlier[at]) && letters.get(at)?.length !== 1))
+        for (const at of given) {
+          const { before, after } = whole[at] as Change;
+          whole[at] = { before, after: { ...after, [name]: before[name] } };
+        }
+      given = [];
+    }
+  }
+  return whole;
+}
+
+/** What one side has made of each earlier letter, with one list for neighbours that are alike, and of the whole line. */
 function changesIn(earlier: Line, later: Line) {
-  const ofLetters: Change[] = [];
-  const ofWords = new Set<Change>();
+  const ofLetters = earlier.looks.map((look): Change => ({ before: look, after: look }));
+  const ofAll = new Set<Change>();
   let last: Change | undefined;
-  letterOrigins(earlier.text, later.text).forEach((origin, at) => {
+  originsOf(earlier.text, later.text).places.forEach((origin, at) => {
     const after = later.looks[at] ?? {};
     const before = earlier.looks[origin] ?? after;
     if (last?.before !== before || last.after !== after) last = { before, after };
     if (origin >= 0) ofLetters[origin] = last;
-    if (IN_WORD.test(later.text[at] ?? "")) ofWords.add(last);
+    if (isShown(later.text[at])) ofAll.add(last);
   });
-  const ofLine = new Map(Array.from(ofWords, change => [JSON.stringify(change), change]));
+  const ofLine = new Map(Array.from(ofAll, change => [JSON.stringify(change), change]));
   return { ofLetters, ofLine: [...ofLine.values()] };
 }
 
@@ -152,7 +200,7 @@ const isLetters = ({ isText, type, attrs }: Node) =>
 function lineOf(paragraph: Node): Line {
   const letters = paragraph.children.filter(isLetters);
   return {
-    text: letters.map(({ text = SIGN }) => text).join(""),
+    text: letters.map(({ text, type }) => text ?? (type === nodes.sign ? SIGN : EQUATION)).join(""),
     looks: letters.flatMap(({ marks, nodeSize }) => Array<Look>(nodeSize).fill(lookOfRun(marks))),
   };
 }
