@@ -66,6 +66,9 @@ test.each([
   ["a line is deleted that the others change", "a/b c/d", "a/b c e/d", "a/d", "a/b c e/d"],
   ["new lines at one place", "a/z", "a/b/c/z", "a/d/e/z", "a/b/c/d/e/z"],
   ["the same new line", "a/z", "a/b/z", "a/b/c/z", "a/b/c/z"],
+  ["the same new line below two others", "a/b/c", "a/x/b/c", "a/b/x/c", "a/x/b/x/c"],
+  ["the same in two empty lines", "a//b//c", "a/x/b//c", "a//b/x/c", "a/x/b/x/c"],
+  ["the same new line, once beside another new one", "a/b", "a/x/b/x", "a/d/x/b", "a/x/d/b/x"],
   [
     "a line is moved that the others change",
     "một hai/b/c/d",

@@ -12,6 +12,7 @@ import {
   isAnotherEntry,
   isBlank,
   lookOf,
+  type Origin,
   originsIn,
   partsIn,
   propertiesOf,
@@ -82,17 +83,11 @@ function mergedBlocks(
   const inShared = new Map(Array.from(theirOrigins, ([at, { place }]) => [place, at]));
   const inOwn = new Map(Array.from(ownOrigins, ([at, { place }]) => [place, at]));
 
-  /** What both have written alike, as when she comes with the same text again. */
-  const written = new Map<number, number>();
-  for (const [at, { place }] of originsIn(shared, own))
-    if (
-      !isBlank(own[at] as Node) &&
-      sayTheSame(own[at] as Node, shared[place] as Node) &&
-      isChanged(own[at], ownOrigins.get(at)?.place) &&
-      isChanged(shared[place], theirOrigins.get(place)?.place)
-    )
-      written.set(at, place);
-
+  const written = writtenByBoth(
+    before,
+    { blocks: shared, origins: theirOrigins },
+    { blocks: own, origins: ownOrigins },
+  );
   const writtenBy = new Map(Array.from(written, ([at, place]) => [place, at]));
   /** Whether two blocks of one origin are also meant as one, and neither as what the other side has written elsewhere. */
   const areOne = (ownAt: number, at: number) =>
@@ -147,6 +142,57 @@ function mergedBlocks(
     last = place;
   }
   return order.flatMap(({ blocks }) => blocks);
+}
+
+/** What somebody has made of an earlier text. */
+interface Later {
+  readonly blocks: readonly Node[];
+  readonly origins: ReadonlyMap<number, Origin>;
+}
+
+/**
+ * What both have written alike, as when she comes with the same text again: the places of hers with those of theirs. New
+ * lines are one only beside the same line that both know: two questions may each have got their "(2 điểm)".
+ */
+function writtenByBoth(before: readonly Node[], theirs: Later, hers: Later): Map<number, number> {
+  const originOf = ({ origins }: Later, at: number) => origins.get(at)?.place ?? -1;
+  const isWritten = (text: Later, at: number) => {
+    const [block, was] = [text.blocks[at] as Node, before[originOf(text, at)]];
+    return !isBlank(block) && !(was && sayTheSame(block, was));
+  };
+  const isNewLine = (text: Later, at: number) => {
+    const was = before[originOf(text, at)];
+    return text.blocks[at]?.type === nodes.paragraph && (!was || isBlank(was));
+  };
+  const [known, others] = [theirs, hers].map(
+    ({ origins }) => new Set(Array.from(origins.values(), ({ place }) => place)),
+  ) as [Set<number>, Set<number>];
+  for (const place of known)
+    if (!others.has(place) || isBlank(before[place] as Node)) known.delete(place);
+  const knownBeside = (text: Later, at: number, step: number) => {
+    let next = at + step;
+    while (next in text.blocks && !known.has(originOf(text, next))) next += step;
+    return originOf(text, next);
+  };
+
+  const likely = originsIn(theirs.blocks, hers.blocks);
+  const left = new Set([...theirs.blocks.keys()].filter(at => isWritten(theirs, at)));
+  const written = new Map<number, number>();
+  for (const [ownAt, block] of hers.blocks.entries()) {
+    if (!isWritten(hers, ownAt)) continue;
+    const place = likely.get(ownAt)?.place ?? -1;
+    const isSame = (at: number) =>
+      left.has(at) &&
+      sayTheSame(block, theirs.blocks[at] as Node) &&
+      (isNewLine(hers, ownAt) && isNewLine(theirs, at)
+        ? [-1, 1].some(step => knownBeside(hers, ownAt, step) === knownBeside(theirs, at, step))
+        : at === place);
+    const at = isSame(place) ? place : left.values().find(isSame);
+    if (at === undefined) continue;
+    written.set(ownAt, at);
+    left.delete(at);
+  }
+  return written;
 }
 
 /** A block that both texts still have: as one of them has it, both together, or both versions. */
