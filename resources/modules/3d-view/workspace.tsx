@@ -73,7 +73,7 @@ export function Workspace() {
       if (!stage) return;
       const bytes = await notices.during(commonTexts.exporting, () => exporters[format](stage));
       const written = accepted(await tavri.project.export({ format, bytes, suggestedName }));
-      if ("path" in written) notices.note(filled(commonTexts.exported, written.path));
+      if ("path" in written) notices.done(filled(commonTexts.exported, written.path));
     },
   });
 

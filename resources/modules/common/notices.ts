@@ -12,6 +12,11 @@ export interface PageNotice {
   readonly isLasting?: true;
 }
 
+/** Enough for a line that comes while she is writing. */
+const SECONDS_TO_READ = 4;
+/** What tells that something is done, for so long. */
+const unread = new Set<PageNotice>();
+
 const line = new Store<{ notices: readonly PageNotice[] }>({ notices: [] });
 
 function show(notice: PageNotice): PageNotice {
@@ -24,17 +29,47 @@ function show(notice: PageNotice): PageNotice {
   return notice;
 }
 
+/** Resolves when she has been in this page for so long: behind another one, as a file that it has made, nothing is read. */
+async function beenHere(seconds: number): Promise<void> {
+  for (let passed = 0; passed < seconds; passed++) {
+    if (!document.hasFocus())
+      await new Promise(resolve => addEventListener("focus", resolve, { once: true }));
+    await new Promise(resolve => setTimeout(resolve, 1000));
+  }
+}
+
+/** Anywhere in the page, also with an input method. */
+function atNextLetter(work: () => void): void {
+  const typed = new AbortController();
+  const type = ({ inputType }: InputEvent) => {
+    if (!/^insert(Composition)?Text$/.test(inputType)) return;
+    typed.abort();
+    work();
+  };
+  addEventListener("beforeinput", type, { capture: true, signal: typed.signal });
+}
+
 export const notices = {
   /** Stays until the user closes it or something else goes wrong. */
   problem: (text: string) => show({ kind: "problem", text }),
   /** Stays until something else is told. */
   note: (text: string, action?: PageNotice["action"]) => show({ kind: "note", text, action }),
+  /** Tells only that something is done: it goes with the next letter that she types, once she could read it. */
+  done(text: string): void {
+    const notice = show({ kind: "note", text });
+    unread.add(notice);
+    void beenHere(SECONDS_TO_READ).then(() => {
+      unread.delete(notice);
+      atNextLetter(() => notices.clear(notice));
+    });
+  },
   /** Stays until the user closes it, whatever else is told. */
   lasting: (notice: Omit<PageNotice, "isLasting">) => show({ ...notice, isLasting: true }),
-  /** Takes away a notice, or those of a kind that do not last. False when there is none. */
+  /** Takes away a notice, or those of a kind that neither last nor are still to be read. False when there is none. */
   clear(which: PageNotice | PageNotice["kind"] | undefined): boolean {
     const left = line.now.notices.filter(
-      notice => notice !== which && (notice.isLasting || notice.kind !== which),
+      notice =>
+        notice !== which && (notice.isLasting || notice.kind !== which || unread.has(notice)),
     );
     const isThere = left.length < line.now.notices.length;
     if (isThere) line.set({ notices: left });

@@ -66,7 +66,7 @@ export function Workspace() {
         place.insert(written);
         added = true;
       }
-      if (!path) notices.note(texts.savedForPicture);
+      if (!path) notices.done(texts.savedForPicture);
       if (added) await tellThatPicturesStay();
     } catch (error) {
       notices.problem(failed(texts.pictureFailed, error));
@@ -117,7 +117,7 @@ export function Workspace() {
     else if (!("path" in answer)) return;
     else if (answer.picturesLeftOut) {
       notices.problem(filled(texts.picturesLeftOut, answer.picturesLeftOut, answer.path));
-    } else notices.note(filled(commonTexts.exported, answer.path));
+    } else notices.done(filled(commonTexts.exported, answer.path));
   };
   const exports = [
     { label: texts.exportWord, run: exportBy(exportWord) },

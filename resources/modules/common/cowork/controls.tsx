@@ -19,7 +19,7 @@ export function CoworkControls({ cowork }: { cowork: Cowork }) {
       }),
       async run({ guest }) {
         await cowork.invite(guest);
-        notices.note(filled(texts.invited, guest.trim()));
+        notices.done(filled(texts.invited, guest.trim()));
       },
     }),
     room

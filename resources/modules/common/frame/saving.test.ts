@@ -44,6 +44,11 @@ test.each<[what: string, write: SavedDocument["write"], isDirty: boolean, isSave
 const copy = () => notices.lasting({ kind: "problem", text: "copy" });
 const note = () => notices.note("note");
 const problem = () => notices.problem("problem");
+const done = () => notices.done("done");
+const aWhile = () => vi.advanceTimersByTimeAsync(5000);
+const type = (inputType: string) => () =>
+  dispatchEvent(new InputEvent("beforeinput", { inputType }));
+const letter = type("insertText");
 
 test.each<[what: string, tell: (() => unknown)[], told: string]>([
   ["a save after what has become of her words", [copy, save], "copy"],
@@ -52,7 +57,19 @@ test.each<[what: string, tell: (() => unknown)[], told: string]>([
   ["two things that pass", [note, () => notices.note("next")], "next"],
   ["a failure after all else", [copy, problem, note, () => notices.problem("next")], "copy | next"],
   ["the same once more", [copy, note, copy], "copy"],
+  [
+    "a letter and an edit while she reads what is done",
+    [done, letter, () => notices.clear("note")],
+    "done",
+  ],
+  ["a letter once she has read it", [done, aWhile, letter], ""],
+  ["a letter of an input method then", [done, aWhile, type("insertCompositionText")], ""],
+  ["a letter deleted then", [done, aWhile, type("deleteContentBackward")], "done"],
+  ["a letter long after a hint", [note, aWhile, letter], "note"],
 ])("what is told after %s", async (_, tell, told) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(window.document, "hasFocus").mockReturnValue(true);
   const page = await pageOf({ write: async () => true, isDirty: () => false });
   for (const one of tell) await act(async () => void (await one()));
   expect(page.textContent).toBe(told);

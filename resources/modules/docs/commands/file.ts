@@ -56,7 +56,7 @@ export function fileCommands(stage: Stage) {
       run: () => saving.save({ to: "dialog" }),
     },
     password: command({
-      label: texts.password,
+      label: commonTexts.password,
       when,
       fields: () => ({
         password: field.password(texts.newPassword, "", {
@@ -68,7 +68,7 @@ export function fileCommands(stage: Stage) {
       async run({ password, again }) {
         if (password !== again) throw worded(texts.passwordsDiffer);
         await file.setPassword(password);
-        if (await saving.save()) notices.note(password ? texts.passwordSet : texts.passwordRemoved);
+        if (await saving.save()) notices.done(password ? texts.passwordSet : texts.passwordRemoved);
       },
     }),
     "page-setup": pageSetup(file.editor),

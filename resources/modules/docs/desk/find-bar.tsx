@@ -111,7 +111,7 @@ export function FindBar({
   const replaceAll = () => {
     editor.change(tr => replaceRanges(tr, found, replacement, editor.looks), false);
     show();
-    notices.note(filled(texts.replaced, found.length));
+    notices.done(filled(texts.replaced, found.length));
     // The button that was pressed has nothing more to do, and would take the keyboard with it.
     field.current?.focus();
   };

@@ -37,7 +37,7 @@ export async function print(file: DocumentFile): Promise<void> {
 
 export async function exportPdf(file: DocumentFile): Promise<void> {
   const answer = await notices.during(commonTexts.exporting, () => writePdf(file));
-  if (answer.ok) notices.note(filled(commonTexts.exported, answer.path));
+  if (answer.ok) notices.done(filled(commonTexts.exported, answer.path));
   else if (answer.error) notices.problem(failed(commonTexts.notExported, answer));
 }
 

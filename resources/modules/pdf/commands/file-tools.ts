@@ -63,7 +63,7 @@ async function making(
   const told = filled(commonTexts.exported, "savedPath" in made ? made.savedPath : made.savedDir);
   const doubts = "unsureTables" in made ? doubtsOf(made) : undrawnIn(made);
   if (doubts.length) notices.problem([told, ...doubts].join(". "));
-  else notices.note(told);
+  else notices.done(told);
 }
 
 function doubtsOf({ unsureTables, lostFigures }: Converted): string[] {

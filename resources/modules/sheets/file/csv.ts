@@ -57,6 +57,6 @@ export async function exportCsv(
   const [[place, { uncomputed = undefined } = {}] = []] = ownCells(sheet, c => !!c.uncomputed);
   if (place && uncomputed)
     notices.problem(`${exported}. ${filled(texts[uncomputed], cellRef(place.row, place.column))}`);
-  else notices.note(exported);
+  else notices.done(exported);
   return "done";
 }

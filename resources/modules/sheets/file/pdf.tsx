@@ -50,7 +50,7 @@ export async function exportPdf(session: Session): Promise<void> {
       ...(setup.footer && { footerTemplate: template(setup.footer) }),
     });
   });
-  if (!reply.canceled) notices.note(filled(commonTexts.exported, reply.path));
+  if (!reply.canceled) notices.done(filled(commonTexts.exported, reply.path));
 }
 
 function PrintedPage({ book, sheet, page }: { book: Book; sheet: Sheet; page: Page }) {

@@ -183,7 +183,7 @@ export function designMenu(c: Context): Entry[] {
 function offerFonts(families: readonly string[]): void {
   if (!families.length) return;
   deck.set({ addedFonts: [...deck.now.addedFonts, ...families] });
-  notices.note(
+  notices.done(
     filled(say("Đã cài phông {families}.", "Installed: {families}."), families.join(", ")),
   );
 }

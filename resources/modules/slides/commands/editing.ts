@@ -212,7 +212,7 @@ export function editMenu(c: Context): Entry[] {
         c.edit(async ({ slideIndex }) => {
           const reply = await tavri.deck.findReplace({ ...request, ...(here && { slideIndex }) });
           if (!reply?.count) throw notFound(request.find);
-          notices.note(filled(say("Đã thay {count} chỗ.", "Replaced: {count}."), reply.count));
+          notices.done(filled(say("Đã thay {count} chỗ.", "Replaced: {count}."), reply.count));
           return reply;
         }),
     }),

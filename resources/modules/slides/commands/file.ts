@@ -105,7 +105,7 @@ async function exportPdf(): Promise<void> {
     const images = await drawn({ withHidden: false });
     return notices.during(commonTexts.exporting, () => tavri.exports.pdf({ ...images, filePath }));
   });
-  if (succeeded(reply)) notices.note(filled(commonTexts.exported, filePath));
+  if (succeeded(reply)) notices.done(filled(commonTexts.exported, filePath));
 }
 
 async function exportImages(): Promise<void> {
@@ -116,7 +116,7 @@ async function exportImages(): Promise<void> {
     const { pngsBase64 } = await drawn({ withHidden: true });
     return tavri.exports.images({ pngsBase64, dir, baseName: deckTitle() });
   });
-  if (succeeded(reply)) notices.note(filled(commonTexts.exported, dir));
+  if (succeeded(reply)) notices.done(filled(commonTexts.exported, dir));
 }
 
 /** Draws the slides, and sends each ahead to the host. */
