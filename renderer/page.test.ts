@@ -118,7 +118,11 @@ describe.concurrent("signing in", () => {
     await page.getByText("Tên đăng nhập hoặc mật khẩu không đúng.").waitFor();
     expect(await password.inputValue()).toBe("sai");
 
-    await password.fill("đúng rồi đó");
+    await press(page, "Đăng nhập");
+    await page.getByText("Tên đăng nhập hoặc mật khẩu không đúng.").waitFor();
+    // The next password takes the place of the wrong one.
+    await page.keyboard.type("đúng rồi đó");
+    expect(await password.inputValue()).toBe("đúng rồi đó");
     await press(page, "Đăng nhập");
     await page.getByLabel("Mã 6 số").fill("123");
     await press(page, "Dùng mã khôi phục");

@@ -866,8 +866,10 @@ test("of many pages only those in sight are drawn; a protected file is only read
   expect(await page.locator("canvas").count()).toBeLessThan(6);
 
   await openFile(write("Khoá.pdf", await protectedPdf(await pdfOf(["hidden"]), "mở")));
-  await page.getByLabel("Mật khẩu").fill("mở");
+  await page.getByLabel("Mật khẩu").fill("sai");
   await button(page, "Mở").click();
+  await page.getByText("chưa đúng").waitFor();
+  await app.window.keyboard.type("mở\n");
   await page.getByText("hidden").waitFor();
   await page.getByText("chỉ xem được").waitFor();
   expect(await button(page, "Tô sáng").isDisabled()).toBe(true);

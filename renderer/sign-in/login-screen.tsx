@@ -12,6 +12,9 @@ import "./login-screen.css";
 import { type Card, emptyCard, isComplete, recoveryField, type Step, steps } from "./steps.ts";
 import { submitters } from "./submit.ts";
 
+/** The password or the code that says who she is. */
+const secrets = "[autocomplete=current-password], [autocomplete=one-time-code]";
+
 /** All there is to see until an account is signed in. */
 export function LoginScreen() {
   const { t } = useI18n();
@@ -39,7 +42,7 @@ export function LoginScreen() {
   useLayoutEffect(() => {
     form.current?.querySelector<HTMLElement>(".field input")?.focus();
   }, [step, recovery]);
-  // While it was disabled the field has lost the focus.
+  // A button that was clicked has lost the focus while it was disabled.
   useLayoutEffect(() => {
     if (!busy && document.activeElement === document.body) lastField.current?.focus();
   }, [busy]);
@@ -51,6 +54,10 @@ export function LoginScreen() {
   const submit = async () => {
     const auth = tavri()?.auth;
     if (!auth || busy || !isComplete[step](fields)) return;
+    // The next try takes the place of this one, also when it comes before the answer or after a click on the button.
+    const secret = form.current?.querySelector<HTMLInputElement>(secrets);
+    secret?.focus();
+    secret?.select();
     change({ busy: true, message: undefined });
     const outcome = await submitters[step](auth, card).catch(() => undefined);
     if (outcome && "signedIn" in outcome) enter(outcome.signedIn);
@@ -111,7 +118,6 @@ export function LoginScreen() {
             onFocus={event => {
               lastField.current = event.target;
             }}
-            disabled={busy}
             onChange={event => change({ fields: { ...fields, [name]: event.target.value } })}
           />
         ))}

@@ -18,6 +18,7 @@ export { reasonOf } from "./failures.ts";
 export { titleOf } from "./file-names.ts";
 export { DocumentFrame } from "./frame/frame.tsx";
 export { NotOpened } from "./frame/not-opened.tsx";
+export { PasswordForm } from "./frame/password-form.tsx";
 export {
   comingChange,
   type SaveWay,

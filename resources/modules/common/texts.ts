@@ -42,6 +42,7 @@ export const texts = textsOf({
   replaced: ["Drive có bản khác", "Drive has another version"],
   unsent: ["chưa gửi được lên Drive", "not yet sent to Drive"],
   commands: ["Lệnh", "Commands"],
+  password: ["Mật khẩu", "Password"],
   apply: ["Áp dụng", "Apply"],
   notDone: ["Chưa làm được: {reason}", "That did not work: {reason}"],
   badAddress: [

@@ -38,7 +38,6 @@ export const texts = textsOf({
   followLink: ["Ctrl + bấm để mở", "Ctrl+click to follow"],
 
   needsPassword: ["“{name}” được bảo vệ bằng mật khẩu.", "“{name}” is protected by a password."],
-  password: ["Mật khẩu", "Password"],
   unlock: ["Mở tài liệu", "Open the document"],
   wrongPassword: ["Mật khẩu chưa đúng. Hãy thử lại.", "That is not the password. Try again."],
   newPassword: ["Mật khẩu mới", "New password"],

@@ -174,7 +174,6 @@ export const texts = textsOf({
   agentCorrects: ["Sửa chữ", "Correcting"],
 
   wantsPassword: ["Tệp này cần mật khẩu", "This file needs a password"],
-  password: ["Mật khẩu", "Password"],
   wrongPassword: ["Mật khẩu chưa đúng.", "That is not the password."],
   open: ["Mở", "Open"],
   noFile: [

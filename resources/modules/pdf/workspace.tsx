@@ -1,17 +1,18 @@
 import { useEffect } from "react";
-import { Button, Empty, Spinner, TextField } from "../../../ui/index.ts";
+import { Empty, Spinner } from "../../../ui/index.ts";
 import {
   commonTexts,
   DocumentFrame,
   filled,
   NotOpened,
+  PasswordForm,
   titleOf,
   useSaving,
 } from "../common/index.ts";
 import { agent } from "./agent.ts";
 import { pageCommands } from "./commands/index.ts";
 import { selectionCommands } from "./commands/selection.ts";
-import { hasThumbnails, isDirty, useEditor } from "./editor.ts";
+import { hasThumbnails, isDirty, state, useEditor } from "./editor.ts";
 import { openFile, save } from "./file.ts";
 import { texts } from "./texts.ts";
 import { Pages } from "./view/pages.tsx";
@@ -21,11 +22,14 @@ import { Thumbnails } from "./view/thumbnails.tsx";
 
 /** A PDF: its pages, and everything that can be done with them. */
 export function Workspace() {
-  const { path, reader, obstacle, password, edits, current, isSigning } = useEditor(state => state);
+  const { path, reader, obstacle, edits, current, isSigning } = useEditor(state => state);
   const saving = useSaving({ write: save, isDirty });
   useEffect(() => void openFile(), []);
 
-  if (obstacle?.wantsPassword) return <PasswordForm wasWrong={password !== undefined} />;
+  if (obstacle?.wantsPassword) {
+    const form = <PasswordForm verb={texts.open} open={unlock} />;
+    return <Empty icon="lock" title={texts.wantsPassword} action={form} />;
+  }
   if (obstacle) return <NotOpened icon="warning">{obstacle.text}</NotOpened>;
   const forSelection = selectionCommands();
   return (
@@ -64,21 +68,7 @@ function focusPages(): void {
   if (!pages?.contains(document.activeElement)) pages?.focus({ preventScroll: true });
 }
 
-function PasswordForm({ wasWrong }: { wasWrong: boolean }) {
-  const form = (
-    <form className="password-form" action={values => openFile(String(values.get("password")))}>
-      <TextField
-        type="password"
-        name="password"
-        autoFocus
-        label={texts.password}
-        required
-        error={wasWrong ? texts.wrongPassword : undefined}
-      />
-      <Button look="primary" type="submit">
-        {texts.open}
-      </Button>
-    </form>
-  );
-  return <Empty icon="lock" title={texts.wantsPassword} action={form} />;
+async function unlock(password: string): Promise<string | undefined> {
+  await openFile(password);
+  return state.obstacle && texts.wrongPassword;
 }

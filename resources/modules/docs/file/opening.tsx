@@ -1,9 +1,9 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import type { DocsOpenResult } from "../../../../bridge/records/docs.ts";
 import { newDocx } from "../../../../main/docx/new/index.ts";
-import { Button, Empty, Spinner, TextField } from "../../../../ui/index.ts";
+import { Empty, Spinner } from "../../../../ui/index.ts";
 import { endAwaiting } from "../../common/early-typing.ts";
-import { failedToRead, filled, NotOpened } from "../../common/index.ts";
+import { failedToRead, filled, NotOpened, PasswordForm } from "../../common/index.ts";
 import { loadOldFonts } from "../../common/old-fonts.ts";
 import { Editor } from "../editing/editor.ts";
 import { blocksOfHtml } from "../editing/html.ts";
@@ -103,60 +103,29 @@ export function Opening() {
   return (
     <main className="instead">
       {!shown && <Spinner label={texts.stillReading} />}
-      {shown && "locked" in shown && <PasswordForm locked={shown.locked} open={steps.open} />}
+      {shown && "locked" in shown && <Unlocking locked={shown.locked} open={steps.open} />}
       {shown && "problem" in shown && <NotOpened icon="warning">{shown.problem}</NotOpened>}
     </main>
   );
 }
 
-function PasswordForm({
-  locked,
+function Unlocking({
+  locked: { path, name },
   open,
 }: {
   locked: Locked;
   open: (result: DocsOpenResult) => void;
 }) {
-  const [password, setPassword] = useState("");
-  const [problem, setProblem] = useState<string>();
-  const [isTrying, setTrying] = useState(false);
-  const field = useRef<HTMLInputElement>(null);
-  async function unlock(): Promise<void> {
-    setTrying(true);
-    const answer = await tavri.document.openDecrypt(locked.path, password);
-    if (answer.ok) return open(answer.result);
-    setTrying(false);
-    setProblem(
-      answer.reason === "wrong-password"
-        ? texts.wrongPassword
-        : failedToRead(texts.notRead, answer),
-    );
-    // The next try takes the place of this one, also after a click on the button.
-    field.current?.focus();
-    field.current?.select();
+  async function unlock(password: string): Promise<string | undefined> {
+    const answer = await tavri.document.openDecrypt(path, password);
+    if (answer.ok) return void open(answer.result);
+    return answer.reason === "wrong-password"
+      ? texts.wrongPassword
+      : failedToRead(texts.notRead, answer);
   }
   return (
-    <form
-      className="password-form"
-      onSubmit={event => {
-        event.preventDefault();
-        if (password && !isTrying) void unlock();
-      }}
-      // The application's menu would take Ctrl+Z from the field.
-      onKeyDown={event => event.key.toLowerCase() === "z" && event.stopPropagation()}
-    >
-      <Empty icon="lock">{filled(texts.needsPassword, locked.name)}</Empty>
-      <TextField
-        ref={field}
-        label={texts.password}
-        type="password"
-        autoFocus
-        value={password}
-        error={problem}
-        onChange={event => setPassword(event.target.value)}
-      />
-      <Button look="primary" type="submit" disabled={!password || isTrying}>
-        {texts.unlock}
-      </Button>
-    </form>
+    <PasswordForm verb={texts.unlock} open={unlock}>
+      <Empty icon="lock">{filled(texts.needsPassword, name)}</Empty>
+    </PasswordForm>
   );
 }
