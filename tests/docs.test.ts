@@ -643,6 +643,19 @@ test("what a search finds and tells can be read, also on a dark ground and below
     .toBeGreaterThan((told?.y ?? Infinity) + (told?.height ?? 0));
 });
 
+test("in half a window a long name gives way to whether and where the paper is saved", async () => {
+  const page = await opened("Kế hoạch bài dạy môn Toán lớp 5, tuần 17, học kì 1, bản đã sửa", p());
+  const { width, height } = await app.window.evaluate<{ width: number; height: number }>(
+    "({ width: innerWidth, height: innerHeight })",
+  );
+  await app.window.setViewportSize({ width: 700, height });
+  const isCut = (line: string) =>
+    page.frame.locator(line).evaluate(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth);
+  await expect.poll(() => isCut(".document-name")).toBe(true);
+  expect(await isCut(".document-status")).toBe(false);
+  await app.window.setViewportSize({ width, height });
+});
+
 test("on paper nothing shows of what is selected or found", async () => {
   const page = await opened(
     "In ra",
