@@ -1,4 +1,5 @@
 /** Lines of a note go in or out by a level. A list stays a list for every reader of Markdown, which counts its items. */
+import type { List } from "mdast";
 import { changeBetween, historyOf } from "./history.ts";
 import { contentOf, type Item, indentOf, LEVEL, outlineOf, widthOf } from "./outline.ts";
 import { sectionsOf } from "./preview/sections.ts";
@@ -18,18 +19,27 @@ function moved(line: string, by: number): string {
 export function indented(text: string, first: number, last: number, isBack: boolean): string {
   const lines = text.split("\n");
   const { items, code } = outlineOf(lines);
-  const gone = new Set<Item>();
+  /** The first lines of what has moved. */
+  const gone = new Set<number>();
+  const written = lines.map(line => NUMBER.exec(line)?.[0] ?? "");
+  let isNumberMoved = false;
   const move = (from: number, to: number, by: number) => {
     for (let i = from; i <= to; i++) lines[i] = moved(lines[i] ?? "", by);
   };
-  const count = (at: number, number: number) => {
+  const count = (at: number, number: number | string) => {
     lines[at] = (lines[at] ?? "").replace(NUMBER, String(number));
+  };
+  /** Within a paragraph of the item above, no list begins with another number than 1. */
+  const begin = (at: number) => {
+    if (items.get(at)?.number === undefined) return;
+    count(at, 1);
+    isNumberMoved = true;
   };
 
   const goIn = (item: Item) => {
     const { above } = item;
     if (!above) return;
-    const neighbour = gone.has(above) ? above : above.lastInner;
+    const neighbour = gone.has(above.first) ? above : above.lastInner;
     const place = indentOf(lines[above.first]);
     const levels = Math.ceil((contentOf(lines[above.first]) - place) / LEVEL);
     const to = neighbour ? indentOf(lines[neighbour.first]) : place + levels * LEVEL;
@@ -44,14 +54,13 @@ export function indented(text: string, first: number, last: number, isBack: bool
     const next = lines.findIndex((line, i) => i > item.last && line.trim());
     if (next < 0 || next > parent.last) return;
     move(next, parent.last, Math.max(contentOf(lines[item.first]) - indentOf(lines[next]), 0));
-    if (items.get(next)?.number !== undefined) count(next, 1);
+    begin(next);
   };
   const shift = (item: Item, by: number) => {
     if (!by) return;
     move(item.first, item.last, by);
-    gone.add(item);
-    // Within a paragraph of the item above, no list begins with another number.
-    if (item.number !== undefined) count(item.first, 1);
+    gone.add(item.first);
+    if (item.parent || !isBack) begin(item.first);
   };
 
   for (let at = first; at <= last; at++) {
@@ -60,20 +69,29 @@ export function indented(text: string, first: number, last: number, isBack: bool
     if (item) {
       if (isBack) goOut(item);
       else goIn(item);
-      if (gone.has(item)) at = item.last;
+      if (gone.has(at)) at = item.last;
     } else if (isBack) {
       lines[at] = moved(line, -Math.min(LEVEL, indentOf(line) - (code.get(at) ?? 0)));
     } else if (code.has(at)) lines[at] = `\t${line}`;
   }
-  if (!gone.size) return lines.join("\n");
+  if (!isNumberMoved) return lines.join("\n");
 
-  for (const item of outlineOf(lines).items.values()) {
-    const { start, end } = item.list.position ?? {};
-    const isHere = start && end && start.line <= last + 1 && end.line > first;
-    if (item.number === undefined || !isHere) continue;
-    const before = contentOf(lines[item.first]);
-    count(item.first, item.number);
-    move(item.first + 1, item.last, Math.max(contentOf(lines[item.first]) - before, 0));
+  // Readers take the first number of a list, and count on from there, whatever its other items say. What agreed with that
+  // is counted anew, to agree again. Other numbers tell what no reader counts, such as who is who in a class, or are all
+  // 1, and stay.
+  const now = [...outlineOf(lines).items.values()];
+  const isOfOnes = (list: List) =>
+    now.filter(item => item.list === list && written[item.first] === "1" && !gone.has(item.first))
+      .length > 1;
+  for (const { first: at, last: end, above, list, number } of now) {
+    const old = written[at] ?? "";
+    if (number === undefined) continue;
+    count(at, old);
+    const before = contentOf(lines[at]);
+    const isCounted = above?.list !== list || items.get(at)?.number === Number(old);
+    const fitting = gone.has(at) && isOfOnes(list) ? 1 : number;
+    if (isCounted && fitting !== Number(old)) count(at, fitting);
+    move(at + 1, end, Math.max(contentOf(lines[at]) - before, 0));
   }
   return lines.join("\n");
 }

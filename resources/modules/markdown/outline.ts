@@ -8,7 +8,7 @@ export interface Item {
   readonly last: number;
   /** As readers count it. */
   readonly number: number | undefined;
-  /** The outermost list around it. */
+  /** The one that it is an item of. */
   readonly list: List;
   readonly parent: Item | undefined;
   readonly above: Item | undefined;
@@ -48,7 +48,7 @@ export function outlineOf(lines: readonly string[]) {
       if (child.type === "list") {
         for (const [i, one] of child.children.entries()) {
           const number = child.ordered ? (child.start ?? 1) + i : undefined;
-          const item = { ...placeOf(one), number, list: parent?.list ?? child, parent, above };
+          const item = { ...placeOf(one), number, list: child, parent, above };
           items.set(item.first, item);
           if (parent) parent.lastInner = item;
           read(one, item);
