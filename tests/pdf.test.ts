@@ -5,7 +5,14 @@ import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { readZip } from "../main/common/archive/zip.ts";
-import { loadPdf, PDFName, PDFString, pagesOf, textAt } from "../main/common/pdf/index.ts";
+import {
+  loadPdf,
+  PDFArray,
+  PDFName,
+  PDFString,
+  pagesOf,
+  textAt,
+} from "../main/common/pdf/index.ts";
 import { decodePicture } from "../main/pdf/engine/pixels.ts";
 import { listPageImages } from "../main/pdf/images/find.ts";
 import { readStaticFormFills } from "../main/pdf/objects/static-fills.ts";
@@ -392,7 +399,7 @@ test("the rows of a table that is selected are copied with tabs between their ce
   expect(await copied()).toBe(rows.map(row => row.join("\t")).join("\n"));
 });
 
-test("letters of another font, which are drawn after the rest of their line, are copied where they stand", async () => {
+test("letters of another font, which are drawn after the rest of their line, are copied where they stand, and marked once", async () => {
   const texts: [text: string, x: number][] = [
     ["L", 50],
     ["p 9A hoc t", 63.3],
@@ -405,6 +412,10 @@ test("letters of another font, which are drawn after the rest of their line, are
   });
   await open("Chữ vẽ sau.pdf", bytes);
   await page.getByText("p 9A").waitFor();
+  await drag([49, 505], [140, 505]);
+  await button(page, "Tô sáng").click();
+  const [mark] = await annotationsOf(await savedFile());
+  expect(mark?.lookup(PDFName.of("QuadPoints"), PDFArray).size(), "corners of one box").toBe(8);
   await drag([49, 505], [140, 505]);
   expect(await copied()).toBe("Lop 9A hoc tot");
 });

@@ -51,38 +51,57 @@ export const hasColumns = ({ lines }: SelectedText) =>
  * the rest of their line are among the selected ones where they show between them.
  */
 function selectedLines(sheet: Element, range: Range): Pick<SelectedText, "lines" | "isMixed"> {
-  const selected: Edges[] = [];
-  const others: Edges[] = [];
+  const boxes: (Edges & { isSelected: boolean })[] = [];
   for (const { firstChild: text } of sheet.querySelectorAll(".text-layer span")) {
     if (!text?.nodeValue?.trim()) continue;
     const part = new Range();
     part.selectNodeContents(text);
     if (text === range.startContainer) part.setStart(text, range.startOffset);
     if (text === range.endContainer) part.setEnd(text, range.endOffset);
+    if (part.collapsed) continue;
     const { left, top, right, bottom } = part.getBoundingClientRect();
-    if (!range.intersectsNode(text)) others.push({ left, top, right, bottom });
-    else if (!part.collapsed) selected.push({ left, top, right, bottom });
+    boxes.push({ left, top, right, bottom, isSelected: range.intersectsNode(text) });
   }
-  const late = others.filter(other => {
+  const selected = boxes.filter(({ isSelected }) => isSelected);
+  const shown = boxes.filter(other => {
+    if (other.isSelected) return true;
     const beside = selected.filter(box => isLevel(box, other));
     return (
       beside.some(({ left }) => left < other.left) &&
       beside.some(({ right }) => right > other.right)
     );
   });
-  const lines: Edges[] = [];
-  let isMixed = late.length > 0;
-  for (const box of [...selected, ...late]) {
-    const line = lines.at(-1);
+  const parts: Edges[] = [];
+  let isMixed = shown.length > selected.length;
+  for (const { isSelected, ...box } of shown) {
+    const line = parts.at(-1);
     const height = box.bottom - box.top;
     const isBeside = line && isLevel(line, box);
     if (isBeside && box.left < line.right - height / 4) isMixed = true;
-    if (isBeside && Math.abs(box.left - line.right) < height) {
-      // What follows a lowered figure is higher than that.
-      line.top = Math.min(line.top, box.top);
-      line.right = Math.max(line.right, box.right);
-      line.bottom = Math.max(line.bottom, box.bottom);
-    } else lines.push({ ...box });
+    if (isBeside && Math.abs(box.left - line.right) < height) join(line, box);
+    else parts.push(box);
   }
-  return { lines, isMixed };
+  return { lines: withLateLetters(parts), isMixed };
+}
+
+/** A box of its own within that of the line would mark a late letter twice. Columns stay apart. */
+function withLateLetters(parts: readonly Edges[]): Edges[] {
+  const lines: Edges[] = [];
+  for (const part of parts) {
+    const near = (part.bottom - part.top) / 4;
+    const line = lines.find(
+      line => isLevel(line, part) && part.left < line.right - near && part.right > line.left - near,
+    );
+    if (line) join(line, part);
+    else lines.push(part);
+  }
+  return lines;
+}
+
+function join(line: Edges, box: Edges): void {
+  line.left = Math.min(line.left, box.left);
+  // What follows a lowered figure is higher than that.
+  line.top = Math.min(line.top, box.top);
+  line.right = Math.max(line.right, box.right);
+  line.bottom = Math.max(line.bottom, box.bottom);
 }
