@@ -1,4 +1,10 @@
-/** Beginning to type in the selected shape or cell. */
+/**
+ * Beginning to type in the selected shape or cell. The first letter comes into the pane's unseen field, and goes on to one
+ * of `catchKeys`, which takes the next ones. A word that an input method has begun stays there; the pane gets a new field.
+ * The text shows the word once it is open. What an input method may be writing stays in its field until a press writes no
+ * letter, or the keyboard goes elsewhere. Then `TypingSession` takes the word, and `type` does that press and the later
+ * ones. Where the user has left the text before it was open, `typeInPassing` writes the word into it.
+ */
 import { flushSync } from "react-dom";
 import { mayUseInputMethod, wholeWord } from "../../common/composition.ts";
 import { type } from "../../common/early-typing.ts";
