@@ -221,6 +221,35 @@ test.each([
   expect(tab.session().undoStack).toHaveLength(1);
 });
 
+test("a picture that is replaced again has the frame of the last one, also on a copy of its slide, until it is moved", async () => {
+  const tab = await host.open(deckOf([picture(2), IMAGE_REL]));
+  const boxOn = (slideIndex: number) => {
+    const [shown] = tab.session().opened.deck.slides[slideIndex]?.elements ?? [];
+    return Object.values(shown?.transform.offset ?? {});
+  };
+  const replaced = async (slideIndex: number, width: number, height: number) => {
+    const base64 = Buffer.from(solidColorPng(width, height, [0, 0, 0])).toString("base64");
+    const request = { ...onFirst, slideIndex, sourceId: "e_2", base64, ext: "png" };
+    await tab.ask("replace-picture-bytes", { ...request, keepsProportions: true });
+    return boxOn(slideIndex);
+  };
+  expect(await replaced(0, 200, 400)).toEqual([250, 0, 500, 1000]);
+  await tab.ask("add-slide", { sourceIndex: 0, fitWidthPx });
+  expect(await replaced(1, 400, 200)).toEqual([0, 250, 1000, 500]);
+  await replaced(1, 200, 400);
+  vi.mocked(fetchRemoteSafely).mockResolvedValueOnce(new Response(Buffer.from(png)));
+  await tab.ask("ai:replace-picture-url", {
+    slideIndex: 1,
+    sourceId: "e_2",
+    url: "https://a.example/x",
+  });
+  expect(boxOn(1)).toEqual([0, 0, 1000, 1000]);
+  const [xPx = 0, yPx = 0, wPx = 0, hPx = 0] = [300, 0, 500, 1000].map(emu => emu / 9525);
+  const place = { xPx, yPx, wPx, hPx, rotationDeg: 0 };
+  await tab.ask("edit-transform", { ...onFirst, sourceId: "e_2", ...place });
+  expect(await replaced(0, 400, 200)).toEqual([300, 375, 500, 250]);
+});
+
 test("copied elements paste into another deck, each time further on, until another program copies", async () => {
   const [from, to] = [await host.open(), await host.open()];
   expect(

@@ -6,7 +6,7 @@ import type {
 } from "../../../bridge/records/slides-edits.ts";
 import { elementXml, ownAttribute } from "../../common/xml/patch.ts";
 import type { Box, PictureElement, Sides } from "../../deck/model/index.ts";
-import { findElementByRef, serializeElement } from "../../deck/writers/index.ts";
+import { findElementByRef, fittedInto, serializeElement } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import { pickFile } from "../dialogs.ts";
 import {
@@ -63,8 +63,11 @@ export const pictureChannels = {
     if (!slide) return null;
     const ops = [opOn(request, "replacePicture", { bytes, ext, keepSrcRect })];
     const picture = findElementByRef(slide, sourceId);
-    if (size && picture?.type === "picture")
-      ops.push(opOn(request, "setPictureSrcRect", undistorted({ bytes, ext, size }, picture)));
+    if (size && picture?.type === "picture") {
+      const frame = fittedInto(session.opened, picture);
+      const place = undistorted({ bytes, ext, size }, picture, frame);
+      ops.push(opOn(request, "setPictureSrcRect", place));
+    }
     return applyOpsChecked(session, { ops })
       ? renderSessionSlide(session, slideIndex)
       : unsupported(ext);
@@ -97,9 +100,12 @@ export const pictureChannels = {
     const image = slideAt(session, slideIndex) && (await fetchImage(String(url)));
     if (!image) return null;
     const replaced = inOneStep(session, () => {
+      const slide = slideAt(session, slideIndex);
+      const picture = slide && findElementByRef(slide, sourceId);
+      const frame = picture?.type === "picture" ? fittedInto(session.opened, picture) : undefined;
       const fields = { bytes: image.bytes, ext: image.ext, keepSrcRect };
       const record = applyOp(session, opOn({ slideIndex, sourceId }, "replacePicture", fields));
-      if (record && !keepSrcRect) fillFrame(session, slideIndex, sourceId, image);
+      if (record && !keepSrcRect) fillFrame(session, slideIndex, sourceId, image, frame);
       return record;
     });
     return replaced && renderSessionSlide(session, slideIndex);
@@ -112,27 +118,39 @@ function frameOf(session: SlidesSession, request: AtWidth & PixelBox): Box {
   return { ...box, cx: Math.max(box.cx, 1), cy: Math.max(box.cy, 1) };
 }
 
-function fillFrame(session: SlidesSession, slideIndex: number, sourceId: string, image: WebImage) {
+/** `box`: the frame, where the picture does not fill it yet. */
+function fillFrame(
+  session: SlidesSession,
+  slideIndex: number,
+  sourceId: string,
+  image: WebImage,
+  box?: Box,
+) {
   const slide = slideAt(session, slideIndex);
-  const frame = slide && findElementByRef(slide, sourceId)?.transform.offset;
-  const srcRect = frame && cropToFill(image, frame);
-  if (srcRect) applyOp(session, opOn({ slideIndex, sourceId }, "setPictureSrcRect", { srcRect }));
+  const frame = box ?? (slide && findElementByRef(slide, sourceId)?.transform.offset);
+  const srcRect = frame ? cropToFill(image, frame) : null;
+  if (!srcRect && !box) return;
+  applyOp(session, opOn({ slideIndex, sourceId }, "setPictureSrcRect", { srcRect, box }));
 }
 
-/** How an image lies in the place of another one: whole within its frame, or filling one that has cut the old one. */
+/**
+ * How an image lies in the place of another one: whole within the frame that the old one was fitted into, by default its
+ * own, or filling one that has cut it.
+ */
 function undistorted(
   image: Required<WebImage>,
   picture: PictureElement,
-): { srcRect: Sides | null; box?: Box } {
+  frame = picture.transform.offset,
+): { srcRect: Sides | null; box?: Box; frame?: Box } {
   const { offset } = picture.transform;
   const { srcRect, presetGeometry, customGeometry } = picture;
   const placeholder = ownAttribute(elementXml(serializeElement(picture), "p:ph"), "type");
   if (srcRect || presetGeometry || customGeometry || placeholder === "pic")
     return { srcRect: cropToFill(image, offset) };
   const { width, height } = image.size;
-  const scale = Math.min(offset.cx / width, offset.cy / height);
+  const scale = Math.min(frame.cx / width, frame.cy / height);
   const [cx, cy] = [Math.round(width * scale), Math.round(height * scale)];
-  const x = Math.round(offset.x + (offset.cx - cx) / 2);
-  const y = Math.round(offset.y + (offset.cy - cy) / 2);
-  return { srcRect: null, box: { x, y, cx, cy } };
+  const x = Math.round(frame.x + (frame.cx - cx) / 2);
+  const y = Math.round(frame.y + (frame.cy - cy) / 2);
+  return { srcRect: null, box: { x, y, cx, cy }, frame };
 }
