@@ -5,14 +5,7 @@ import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { readZip } from "../main/common/archive/zip.ts";
-import {
-  loadPdf,
-  PDFArray,
-  PDFName,
-  PDFString,
-  pagesOf,
-  textAt,
-} from "../main/common/pdf/index.ts";
+import { loadPdf, PDFName, PDFString, pagesOf, textAt } from "../main/common/pdf/index.ts";
 import { decodePicture } from "../main/pdf/engine/pixels.ts";
 import { listPageImages } from "../main/pdf/images/find.ts";
 import { readStaticFormFills } from "../main/pdf/objects/static-fills.ts";
@@ -413,11 +406,15 @@ test("letters of another font, which are drawn after the rest of their line, are
   await open("Chữ vẽ sau.pdf", bytes);
   await page.getByText("p 9A").waitFor();
   await drag([49, 505], [140, 505]);
-  await button(page, "Tô sáng").click();
-  const [mark] = await annotationsOf(await savedFile());
-  expect(mark?.lookup(PDFName.of("QuadPoints"), PDFArray).size(), "corners of one box").toBe(8);
-  await drag([49, 505], [140, 505]);
   expect(await copied()).toBe("Lop 9A hoc tot");
+
+  await app.window.keyboard.press("Escape");
+  await button(page, "Sửa và thêm chữ").click();
+  await drag([49, 505], [140, 505]);
+  await button(page, "Tô sáng").click();
+  const marks = await annotationsOf(await savedFile());
+  const [corners] = marks.flatMap(mark => mark.lookup(PDFName.of("QuadPoints")) ?? []);
+  expect(corners, "of one box").toMatchObject({ array: { length: 8 } });
 });
 
 test("what is typed in the moment of a click is in the text that it opens, also during a save", async () => {
