@@ -17,7 +17,7 @@ export interface Item {
  * Tells our own pages what HTML cannot: of a label that is text, its list, by the level and the numerals of one that
  * counts; and of a list, the dots that are not the usual sign there.
  */
-export const TOLD = "data-item";
+export const TOLD = "data-tavri-item";
 
 interface HtmlList {
   readonly tag: "ul" | "ol";

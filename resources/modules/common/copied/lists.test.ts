@@ -16,11 +16,11 @@ test.each<[what: string, items: (Item | undefined)[], html: string]>([
   ["signs of HTML at three levels", [sign(0, "•"), sign(1, "◦"), sign(2, "▪"), sign(0, "•")],
     "<ul><li>x<ul><li>x<ul><li>x</li></ul></li></ul></li><li>x</li></ul>"],
   ["signs of another level", [sign(0, "◦"), sign(1, "•")],
-    '<ul type="circle"><li>x<ul data-item="disc"><li>x</li></ul></li></ul>'],
+    '<ul type="circle"><li>x<ul data-tavri-item="disc"><li>x</li></ul></li></ul>'],
   ["signs that HTML lacks, in lists that it has", [digits(0, "1."), letter(1, "a)"), letter(1, "b)"), sign(2, "+"), digits(0, "2.")],
-    '<ol><li>x<p><span data-item="1 lowerLetter">a) </span>x</p><p><span data-item="1 lowerLetter">b) </span>x</p><p><span data-item="2">+ </span>x</p></li><li>x</li></ol>'],
+    '<ol><li>x<p><span data-tavri-item="1 lowerLetter">a) </span>x</p><p><span data-tavri-item="1 lowerLetter">b) </span>x</p><p><span data-tavri-item="2">+ </span>x</p></li><li>x</li></ol>'],
   ["lists that HTML has, in one that it lacks", [sign(0, "–"), letter(1, "a."), letter(1, "b.")],
-    '<p><span data-item="0">– </span>x</p><ol><ol type="a"><li>x</li><li>x</li></ol></ol>'],
+    '<p><span data-tavri-item="0">– </span>x</p><ol><ol type="a"><li>x</li><li>x</li></ol></ol>'],
   ["a list that goes on after other words", [digits(0, "5."), undefined, digits(0, "6.")],
     '<ol start="5"><li>x</li></ol><p>x</p><ol start="6"><li>x</li></ol>'],
   ["letters that begin anew", [letter(0, "a."), letter(0, "b."), letter(0, "a.")],
@@ -48,7 +48,15 @@ test("a number that no list counts stays before its words, which then are in non
   expect(block).toMatchObject({ list: null, pieces: [{ text: "1.1 " }, { text: "x" }] });
 });
 
+/** As Word copies an item. */
+const item = (label: string, text = "<o:p>&nbsp;</o:p>") =>
+  `<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>${label}<span>&nbsp; </span></span>${text}</p>`;
+
 test("cells and fields get an item of Word in one piece, which has a tab behind its sign there", () => {
-  const html = `<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>-<span>&nbsp; </span></span>An</p>`;
-  expect(wordsCopied(html, "-\tAn")).toBe("- An");
+  expect(wordsCopied(item("-", "An"), "-\tAn")).toBe("- An");
+});
+
+test("what a web page says of its own items is none of our marks", () => {
+  const { blocks } = readWords('<p><span data-item="7">Bút</span> chì</p>');
+  expect(itemsIn(blocks).size).toBe(0);
 });

@@ -15,7 +15,7 @@ vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi"
 const answers = `<p>Chọn</p><ol type="A"><li>một<li>hai</ol>`;
 const steps = `<ol><li>Câu<ol type="a"><li>x<li>y</ol><li>Câu</ol>`;
 const labelled = (label: string, tag = "p") =>
-  `<${tag}><span data-item="0 digits">${label} </span>`;
+  `<${tag}><span data-tavri-item="0 digits">${label} </span>`;
 const counted = `${labelled("1)")}một${labelled("2)")}hai${labelled("Câu 1.")}ba${labelled("I.", "h1")}bốn</h1>`;
 const dots = "<ul><li>cha<ul><li>con</ul><li>mẹ</ul>";
 
