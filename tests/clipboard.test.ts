@@ -6,7 +6,7 @@ import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SlidesBridge } from "../bridge/slides.ts";
 import { newDocx } from "../main/docx/new/index.ts";
-import { p, say, smallDocx, tbl, tc, tr, val, w } from "../main/docx/testing.ts";
+import { p, pPr, say, smallDocx, tbl, tc, tr, val, w } from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 
 declare const tavri: SlidesBridge;
@@ -214,6 +214,20 @@ test("the words of footnotes stand below what is copied with them, and cells tel
   await pasteInto("sheets", ["Câu¹"]);
   expect(await read.sheets()).not.toContain("Theo sách");
   await pages.sheets.getByText("Chú thích cuối trang không dán được vào ô").waitFor();
+});
+
+test("a list of names keeps the numbers that a paper counts by itself", async () => {
+  const path = join(folder, "Danh sách.docx");
+  const number = p(pPr(w("numPr", "", val("ilvl", 0), val("numId", 2))));
+  const xml = tbl(...["An", "Bình"].map(name => tr(tc(number), tc(p(say(name)))))) + p();
+  const numberedLists = [{ start: 1, level: 0 }];
+  writeFileSync(path, newDocx({ xml, relations: [], media: [], numberedLists, footnotes: [] }));
+  const page = await app.openDocument("docs", path);
+  await page.locator(".ProseMirror").first().click();
+  await press("Control+a", "Control+c");
+  await pasteInto("slides", ['[["1.","An"],["2.","Bình"]]']);
+  await pasteInto("markdown", ["| 1. | An |", "| 2. | Bình |"]);
+  await pasteInto("question", ["1.\tAn\n2.\tBình"]);
 });
 
 test("what is cut from a slide goes from there, however soon something else is done", async () => {

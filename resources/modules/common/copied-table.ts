@@ -1,6 +1,9 @@
 /** Tables that other programs and web pages put on the clipboard. */
 import { splitTabbed } from "../../../main/common/delimited.ts";
+import { onlyTable } from "./copied/content.ts";
 import { wordsCopied } from "./copied/read.ts";
+import { readWords } from "./copied/read-html.ts";
+import { linesOf as linesRead } from "./copied/words.ts";
 
 /** Row by row, with nothing where a merged cell reaches. */
 export type CopiedTable = (HTMLTableCellElement | undefined)[][];
@@ -46,9 +49,15 @@ export function rowsCopied(text: string, table: CopiedTable | undefined, html = 
       if (cell && saysMore.test(cell.innerHTML)) return wordsCopied(cell.innerHTML, textOf(cell));
       if (isAlike) return rows[y]?.[x] ?? "";
       // Only the contents know the numbers of a list.
-      return cell?.querySelector("li") ? wordsCopied(cell.innerHTML, "") : textOf(cell);
+      return cell?.querySelector("li") ? listed(cell) : textOf(cell);
     }),
   );
+}
+
+/** The lines of a cell with lists. It is read as one, since only in cells numbers stand without words. */
+function listed({ innerHTML }: Element): string {
+  const table = onlyTable(readWords(`<table><td>${innerHTML}</table>`).blocks);
+  return linesRead(table?.rows[0]?.[0]?.cell.blocks ?? []).join("\n");
 }
 
 const saysMore = /<(?:su[bp]|math)\b|vertical-align:\s*su|data-omml|msEquation|mso-list/i;

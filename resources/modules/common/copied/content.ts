@@ -121,7 +121,8 @@ export function onlyTable(blocks: readonly Block[]): Table | undefined {
   return table?.kind === "table" && others.length === 0 ? table : undefined;
 }
 
-const isSaid = (piece: Piece) => piece.kind !== "text" || piece.text.trim() !== "";
+/** Whether something is to be seen of a piece. */
+export const isSaid = (piece: Piece) => piece.kind !== "text" || piece.text.trim() !== "";
 
 /** Whether a table is more than one text. */
 export const hasCells = ({ rows }: Table): boolean => rows.length > 1 || (rows[0]?.length ?? 0) > 1;

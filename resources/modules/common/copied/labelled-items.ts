@@ -27,7 +27,8 @@ const LONGEST_SIGN = 3;
  */
 export function takeLabels(page: Document): Map<Element, List | null> {
   const items = new Map<Element, List | null>();
-  const lists = new Map<string, { readonly list: List; readonly last: number }>();
+  /** By the cell around them, since no list goes on from another one. */
+  const listsIn = new Map<Element | null, Map<string, { list: List; last: number }>>();
   const styles = [...page.querySelectorAll("style")].map(({ textContent }) => textContent).join();
   for (const element of page.querySelectorAll<HTMLElement>(
     `span:is([${TOLD}], [data-style*=mso-list])`,
@@ -48,6 +49,7 @@ export function takeLabels(page: Document): Map<Element, List | null> {
       continue;
     }
     const { number, sign } = read;
+    const lists = listsIn.getOrInsertComputed(item.closest("td, th"), () => new Map());
     const key = [name, level, numerals, sign].join("\n");
     const before = lists.get(key);
     const list: List =

@@ -56,6 +56,16 @@ test("cells and fields get an item of Word in one piece, which has a tab behind 
   expect(wordsCopied(item("-", "An"), "-\tAn")).toBe("- An");
 });
 
+// biome-ignore format: a table
+test.each([
+  ["numbers before names", `<table><td>${item("1.")}<td>An<tr><td>${item("2.")}<td>Bình</table>`, "1.\tAn\n2.\tBình"],
+  ["those of a program that writes lists", "<table><td><ol><li><p></p></ol><td>An<tr><td><ol start=2><li><p></p></ol><td>Bình</table>", "1.\tAn\n2.\tBình"],
+  ["answers, and the questions around them", `${item("Câu 1.", "a")}<table><td>${item("1.", "x")}<td>${item("2.", "y")}</table>${item("Câu 2.", "b")}`, "Câu 1. a\n1. x\t2. y\nCâu 2. b"],
+  ["an item without words among others", "<table><td><ol><li>x<li><li>y</ol><td></table>", "1. x 2. 3. y\t"],
+])("cells keep their numbers: %s", (_, html, text) => {
+  expect(wordsCopied(html, "")).toBe(text);
+});
+
 test("what a web page says of its own items is none of our marks", () => {
   const { blocks } = readWords('<p><span data-item="7">Bút</span> chì</p>');
   expect(itemsIn(blocks).size).toBe(0);

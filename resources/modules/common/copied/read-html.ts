@@ -8,13 +8,22 @@ import { usualBullet } from "../../../../main/common/lists/labels.ts";
 import { clamp, lookup } from "../../../../main/common/values.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { type Picture, pictureOfFile } from "../office-picture.ts";
-import type { Block, Cell, CellPlace, List, Paragraph, Piece, Table } from "./content.ts";
+import {
+  type Block,
+  type Cell,
+  type CellPlace,
+  isSaid,
+  type List,
+  type Paragraph,
+  type Piece,
+  type Table,
+} from "./content.ts";
 import { takeLabels } from "./labelled-items.ts";
 import { writeLetters } from "./letters.ts";
 import { fillOf, lookFrom, type Said, saidIn, spreadStyles } from "./looks.ts";
 import { cleanEquation, takeEquations } from "./office-equations.ts";
 import { pictureOfRtf, picturesInRtf, type RtfPicture } from "./rtf-pictures.ts";
-import { withEquationTexts } from "./words.ts";
+import { withEquationTexts, withLabels } from "./words.ts";
 
 /** What the elements around a piece of HTML have said of it. */
 interface Inherited extends Pick<Paragraph, "heading" | "list" | "indent" | "align"> {
@@ -91,6 +100,7 @@ function contentsOf(
   writeLetters(body);
   const labelled = takeLabels(page);
   partLists(body);
+  keepNumbersAlone(body);
 
   function blocksIn(parent: Element, around: Inherited): Block[] {
     const blocks: Block[] = [];
@@ -150,7 +160,9 @@ function contentsOf(
         while (rows[row]?.[column]) column++;
         const width = Math.min(element.colSpan, WIDEST_SPAN);
         const height = Math.max(1, Math.min(element.rowSpan, rows.length - row));
-        const blocks = blocksIn(element, inheritedIn(element, { said }));
+        const inside = blocksIn(element, inheritedIn(element, { said }));
+        // Such as the numbers beside a list of names: slides show none before an empty line.
+        const blocks = withLabels(inside, ({ pieces }) => !pieces.some(isSaid));
         const cell: Cell = { blocks, width, height, fill: fillOf(element) };
         for (const covered of rows.slice(row, row + height))
           for (let right = 0; right < width; right++)
@@ -268,6 +280,12 @@ function partLists(body: Element): void {
     rest.append(...items.slice(place));
     list.after(rest);
   }
+}
+
+/** Gives the items in cells that have no words a line for their number: empty ones are left out elsewhere. */
+function keepNumbersAlone(body: Element): void {
+  for (const item of body.querySelectorAll(":is(td, th) ol > li:not(:has(br, img))"))
+    if (!item.textContent.trim()) item.append(document.createElement("br"));
 }
 
 function listIn(element: HTMLElement, around: List | null | undefined): List {

@@ -3,7 +3,7 @@ import { linearEquation, withLinearEquations } from "../../../../main/common/equ
 import { labelOf, usualBullet } from "../../../../main/common/lists/labels.ts";
 import { toldPieces } from "../../../../main/common/told/pieces.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
-import { type Block, begins, type List, type Paragraph, type Piece } from "./content.ts";
+import { type Block, begins, isSaid, type List, type Paragraph, type Piece } from "./content.ts";
 
 const equationOf = (omml: string) => tryParseXml(`<m:oMath xmlns:m="m">${omml}</m:oMath>`);
 
@@ -60,6 +60,30 @@ export function itemsIn(blocks: readonly Block[]): Map<Paragraph, Item> {
     items.set(block, { number, label });
   }
   return items;
+}
+
+/** The words of an item behind its label, where no list says that. */
+export function labelled({ label }: Item, pieces: readonly Piece[]): readonly Piece[] {
+  const isAlone = !pieces.some(isSaid);
+  const text: Piece = { kind: "text", text: isAlone ? label : `${label} `, look: {} };
+  return isAlone ? [text] : [text, ...pieces];
+}
+
+/** Contents in which the labels of some items are text. Those behind them keep their numbers. */
+export function withLabels<Content extends Block>(
+  blocks: readonly Content[],
+  isText: (item: Paragraph) => boolean,
+): Content[] {
+  const items = itemsIn(blocks);
+  const rest = new Map<List, List>();
+  return blocks.map(block => {
+    const item = block.kind === "paragraph" ? items.get(block) : undefined;
+    if (block.kind === "table" || !item || !block.list) return block;
+    const { list } = block;
+    if (!isText(block)) return { ...block, list: rest.get(list) ?? list };
+    if (list.isOrdered) rest.set(list, { ...list, start: item.number + 1 });
+    return { ...block, list: null, pieces: labelled(item, block.pieces) };
+  });
 }
 
 /** A line for each paragraph, and for each row of a table one with tabs between its cells. */

@@ -19,6 +19,11 @@ export function writeLists(copy: Element, slice: Slice, labels: Labels, looks: L
   for (const [index, element] of copy.querySelectorAll(".p").entries()) {
     const item = shown[index] && itemOf(shown[index], labels, looks);
     if (!item) continue;
+    // Such as the numbers beside a list of names: there are programs that show none before an empty line.
+    if (element.closest("td") && !element.textContent.trim() && !element.querySelector(".frame")) {
+      element.prepend(item.label);
+      continue;
+    }
     items.set(element, item);
     element.insertAdjacentHTML("afterbegin", labelHtml(item));
   }

@@ -16,7 +16,7 @@ import { layoutOf, runsOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { elementPng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
-import { slideParagraphs, withLabels } from "../text/contents.ts";
+import { listedOnSlide, slideParagraphs } from "../text/contents.ts";
 import { drawnTable, drawnText, measured, type Type } from "./drawn.ts";
 import { hasHeading, onSlides, type Part, partsOf } from "./parts.ts";
 
@@ -43,7 +43,7 @@ interface Placed {
 /** Contents that are too long for the slide go on on new ones after it. */
 export async function putContents({ blocks, lost }: Read, target: Target): Promise<Reply> {
   const scene = deck.now.slides[target.slideIndex];
-  const parts = partsOf(withLabels(blocks));
+  const parts = partsOf(listedOnSlide(blocks));
   if (!scene || parts.length === 0) return null;
   const put = (slides: PastedPart[][]) => tavri.clipboard.pasteContents({ ...target, slides });
   const made = fits(parts, scene, smallestOf(parts))

@@ -23,7 +23,7 @@ import {
   type Piece,
 } from "../../common/copied/content.ts";
 import { readWords } from "../../common/copied/read-html.ts";
-import { type Item, itemsIn, textOf } from "../../common/copied/words.ts";
+import { type Item, itemsIn, labelled, textOf, withLabels } from "../../common/copied/words.ts";
 import { deck, indexOfSlide } from "../deck/state.ts";
 import { DEEPEST_LEVEL, hangingAt, numberHang, runToType } from "./formatting.ts";
 import { linkOf, piecesOf } from "./paragraphs.ts";
@@ -42,21 +42,12 @@ interface Line {
 
 const plainText = (text: string): Piece => ({ kind: "text", text, look: {} });
 
-/** The words of an item behind its label, where no list says that. */
-const labelled = ({ label }: Item, pieces: readonly Piece[]) => [plainText(`${label} `), ...pieces];
-
 /** Contents in which the labels that a slide cannot write by itself are text. */
-export function withLabels<Content extends Block>(blocks: readonly Content[]): Content[] {
-  const items = itemsIn(blocks);
-  return blocks.map(block => {
-    const item = block.kind === "paragraph" ? items.get(block) : undefined;
-    if (block.kind === "table" || !item || !block.list || bulletOf(block.list)) return block;
-    return { ...block, list: null, pieces: labelled(item, block.pieces) };
-  });
-}
+export const listedOnSlide = <Content extends Block>(blocks: readonly Content[]): Content[] =>
+  withLabels(blocks, ({ list }) => !list || !bulletOf(list));
 
 function linesOf(given: readonly Block[]): Line[] {
-  const blocks = withLabels(given);
+  const blocks = listedOnSlide(given);
   const items = itemsIn(blocks);
   return blocks.flatMap((block): Line[] => {
     if (block.kind === "paragraph")
