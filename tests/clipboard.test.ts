@@ -200,6 +200,22 @@ test("a figure that an office program names as a file comes from the RTF beside 
   await expect.poll(() => pages.docs.evaluate(size)).toEqual([2, 2]);
 });
 
+test.each([
+  ["a list", "<ol type=a><li>một<li>hai</ol>", "Chọn: a. một\nb. hai"],
+  ["a single item", "<ol type=a><li>một</ol>", "Chọn: một"],
+])("%s is pasted behind words", async (_, html, shown) => {
+  await copyElsewhere(html, "");
+  for (const to of ["docs", "slides"] as const) {
+    await show(to);
+    await press("Control+a", "Delete");
+    if (to === "slides") await pages.slides.getByRole("button", { name: "Hộp chữ" }).click();
+    await app.window.keyboard.type("Chọn: ");
+    await press("Control+v");
+    const wanted = to === "slides" ? JSON.stringify(shown) : shown;
+    await expect.poll(() => missingIn(to, [wanted]), { message: to }).toEqual([]);
+  }
+});
+
 test("the words of footnotes stand below what is copied with them, and cells tell that they take none", async () => {
   const path = join(folder, "Chú thích.docx");
   const note = '<w:r><w:footnoteReference w:id="1"/></w:r>';

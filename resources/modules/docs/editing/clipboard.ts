@@ -202,7 +202,8 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       lost = count;
     };
     const inCell = cellAround($from) !== undefined;
-    const around = { looks, room, pPr, rPr: rPrOf(set), inCell, miss, mayLead };
+    const inLine = $from.parentOffset > 0;
+    const around = { looks, room, pPr, rPr: rPrOf(set), inCell, inLine, miss, mayLead };
     const reading = blocksOfHtml(html, around, data.getData("text/rtf"));
     await land(view, reading, (tr, blocks) => putBlocks(tr, blocks.length > 0 ? blocks : lines));
     tellOf({ lost });

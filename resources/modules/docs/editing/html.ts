@@ -14,6 +14,7 @@ import {
   type Table,
 } from "../../common/copied/content.ts";
 import { readHtml } from "../../common/copied/read-html.ts";
+import { withLabels } from "../../common/copied/words.ts";
 import { type ListXml, listXml, newListId } from "../model/lists.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import { inlineOf, marks, nodes, type Wrapper } from "../model/schema.ts";
@@ -39,6 +40,8 @@ export interface Surroundings {
   readonly rPr: string;
   /** Cells alone go into those of a table, which keeps its widths, its letters and where its columns have them. */
   readonly inCell?: boolean;
+  /** The first paragraph goes on in a line that has begun, where no list tells its number. */
+  readonly inLine?: boolean;
   /** Called with the number of the pictures that do not come along. */
   readonly miss?: (count: number) => void;
   /** Whether a link may lead there; all links that were read when absent. */
@@ -92,7 +95,10 @@ export async function blocksOfHtml(
   const inCell = surroundings.inCell === true && table !== undefined;
   const isWords = !inCell && table && !hasCells(table) && OF_WORKBOOK.test(html);
   const written = isWords ? (table.rows[0]?.[0]?.cell.blocks ?? []) : blocks;
-  return nodesOf(written, { ...surroundings, rPr, inCell });
+  // A single item brings no number into a line.
+  const joined = surroundings.inLine && written.length > 1 ? written[0] : undefined;
+  const numbered = withLabels(written, item => item === joined && item.list?.isOrdered === true);
+  return nodesOf(numbered, { ...surroundings, rPr, inCell });
 }
 
 /** Contents as the blocks of a document. */

@@ -76,3 +76,24 @@ test("words come back whole in their text, and keep their link to a slide wherev
   deck.set({ slides: slides.toReversed() } as never);
   expect(pasted()).toMatchObject({ fontSize: 18, hyperlink: "slide:0" });
 });
+
+test("a list that is pasted behind words of its own text has its numbers and looks there", () => {
+  const node = { type: "shape", sourceId: "e", durableId: "e", isText: true };
+  deck.set({ slides: [{ durableId: "a", nodes: [node] }], selection: { nodes: [node] } } as never);
+  const bullet = { type: "number", numType: "alphaLcParenR" } as const;
+  const items = ["một", "hai", "ba"].map(text => ({ bullet, runs: [{ text, fontSize: 40 }] }));
+  const { doc } = documentOf([{ runs: [{ text: "Chọn: " }] }, ...items]);
+  const behind = doc.child(0).nodeSize - 1;
+  const selection = TextSelection.create(doc, behind + 2, doc.content.size - 1);
+  const state = EditorState.create({ doc, selection });
+  const html = copiedFrom(state)["text/html"] ?? "";
+  const cut = state.apply(state.tr.deleteSelection());
+  const there = cut.apply(cut.tr.setSelection(TextSelection.create(cut.doc, behind)));
+  const pasted = there.apply(withContents(there, readWords(html).blocks)).doc;
+  const lines = pasted.children.slice(0, 3).map(line => ({
+    ...attrsOf(line).format,
+    runs: line.children.map(piece => ({ text: piece.textContent })),
+  }));
+  expect(paragraphsText(lines)).toBe("Chọn: a) một\nb) hai\nc) ba");
+  expect(pasted.child(1).firstChild?.marks[0]?.attrs.look.fontSize).toBe(40);
+});

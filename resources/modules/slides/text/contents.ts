@@ -1,5 +1,5 @@
 /** What was copied, as text of a slide: in the font and size of the text around it, with the looks that mean something. */
-import type { Slice } from "prosemirror-model";
+import { Fragment, Slice } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
 import { type Numerals, usualBullet } from "../../../../main/common/lists/labels.ts";
 import { lookup } from "../../../../main/common/values.ts";
@@ -28,7 +28,7 @@ import { deck, indexOfSlide } from "../deck/state.ts";
 import { DEEPEST_LEVEL, hangingAt, numberHang, runToType } from "./formatting.ts";
 import { linkOf, piecesOf } from "./paragraphs.ts";
 import { textPlaceIn, typedInOf } from "./place.ts";
-import { attrsOf, type Format, type Look, type RunAttrs, runOf } from "./schema.ts";
+import { attrsOf, type Format, type Look, type RunAttrs, runOf, schema } from "./schema.ts";
 
 export const RAISED = 30;
 export const LOWERED = -25;
@@ -179,14 +179,34 @@ function textNow(): string | undefined {
   return text && JSON.stringify([text, deck.now.slides.map(({ durableId }) => durableId)]);
 }
 
+/** Such a copy as it goes on in a line, where the first item of a list has its number as text. */
+function inLine(slice: Slice, blocks: readonly Block[], here: Format): Slice {
+  const lists = blocks.map(block => (block.kind === "paragraph" ? block.list : undefined));
+  const [item] = itemsIn(blocks).values();
+  if (!item || !lists[0]?.isOrdered || lists.length === 1) return slice;
+  if (!itemWithin(here, attrsOf(slice.content.child(0)).format)) return slice;
+  const lines = slice.content.content.map((line, i) => {
+    if (i === 0) {
+      const label = schema.text(`${item.label} `, line.firstChild?.marks);
+      return line.copy(line.content.addToStart(label));
+    }
+    if (lists[i] !== lists[0]) return line;
+    const { format } = attrsOf(line);
+    const bullet = { ...format.bullet, startAt: item.number + 1 };
+    return line.type.create({ ...line.attrs, format: { ...format, bullet } }, line.content);
+  });
+  return new Slice(Fragment.from(lines), slice.openStart, slice.openEnd);
+}
+
 /** Puts words in the selection's place that come from the same text, with all of their looks. */
 function withOwnWords(state: EditorState, blocks: readonly Block[]): Transaction | undefined {
   if (copied?.read !== JSON.stringify(blocks) || copied.text !== textNow()) return undefined;
   const { slice } = copied;
   const tr = state.tr.deleteSelection();
   const { $from } = tr.selection;
-  tr.replaceSelection(slice);
-  if ($from.parent.content.size === 0 && slice.content.childCount > 1)
+  const isNew = $from.parent.content.size === 0;
+  tr.replaceSelection(isNew ? slice : inLine(slice, blocks, attrsOf($from.parent).format));
+  if (isNew && slice.content.childCount > 1)
     tr.setNodeMarkup($from.before(), null, slice.content.firstChild?.attrs);
   return tr;
 }
@@ -204,10 +224,14 @@ export function withContents(state: EditorState, blocks: readonly Block[]): Tran
   const around: Look = Object.assign(here, ...apart);
   const run: RunAttrs = { ...typed, look: around };
   const tr = state.tr.deleteSelection();
-  const { type, attrs } = tr.selection.$from.parent;
+  const { type, attrs, content } = tr.selection.$from.parent;
   const { indent: hang = 0 } = attrsOf(tr.selection.$from.parent).format;
-  const formatOf = itemFormats(around.fontSize, hang < 0 ? hang : undefined);
-  for (const [i, line] of linesOf(blocks).entries()) {
+  const formats = () => itemFormats(around.fontSize, hang < 0 ? hang : undefined);
+  let formatOf = formats();
+  // A single item brings no number into a line.
+  const isPart = content.size > 0 && blocks.length === 1;
+  const lines = linesOf(isPart ? blocks.map(block => ({ ...block, list: undefined })) : blocks);
+  for (const [i, line] of lines.entries()) {
     const { item, pieces } = line;
     if (i) tr.split(tr.selection.from, 1, [{ type, attrs: { ...attrs, run } }]);
     const { $from } = tr.selection;
@@ -217,6 +241,8 @@ export function withContents(state: EditorState, blocks: readonly Block[]): Tran
     const own = format ? itemWithin(here, format) : isLabelled(line) ? UNLISTED : undefined;
     if (own && isNew) tr.setNodeAttribute($from.before(), "format", { ...here, ...own });
     const label = item && own && !isNew ? piecesOf(`${item.label} `, run) : [];
+    // Of its list only the items below stand in one here, which begins with their number.
+    if (label.length > 0) formatOf = formats();
     const nodes = pieces.flatMap(piece =>
       piecesOf(textOf(piece), { ...run, look: lookOf(piece, around) }),
     );
