@@ -410,6 +410,22 @@ test("a remark stays in sight when it is saved, in a row whose height the file h
   expect(await heightOf(cell)).toBe(height);
 });
 
+test("rows shrink in the file with their remarks, also where a hundred of these go at once", async () => {
+  const remark = "<is><t>Tiến bộ nhiều trong học kì này</t></is>";
+  const remarks = Array.from({ length: 110 }, (_, row) => [`A${row + 1}`, remark]);
+  const font = "Times New Roman";
+  await openWrapped(cells(Object.fromEntries(remarks)).replaceAll("<row ", '<row ht="90" '), font);
+  await type("A1", "Tốt");
+  await type("B2", "8");
+  await goTo("A3:A110");
+  await press("Delete");
+  await save();
+  const parts = await readZip(readFileSync(join(folder, `${font}.xlsx`)));
+  const xml = String(Buffer.from(parts.get("xl/worksheets/sheet1.xml") ?? []));
+  const heights = Array.from(xml.matchAll(/ ht="([^"]*)/g), ([, height]) => height);
+  expect(heights).toEqual(["15", "90", ...Array(108).fill("15")]);
+});
+
 test("a row is as high as its words, also in a font from before Unicode", async () => {
   await openWrapped(cells({ A1: 1 }), "VNI-Times");
   await type("A1", '=REPT("toå ";20)');

@@ -91,11 +91,13 @@ test("results go into formula cells, and nowhere else", async () => {
   );
 });
 
-test("only a row that is outgrown gets another height than the file has fitted it to", async () => {
-  const xml = await saved('<sheetData><row r="1" ht="15"/><row r="2" ht="15"/></sheetData>', {
-    edits: [write("A1", 8), write("A2", "a\nb", { fittedHeight: 30.75 })],
+test("a row is fitted anew at the place to which it has moved, also one that a fill has emptied", async () => {
+  const xml = await saved('<sheetData><row r="1" ht="15"/><row r="2" ht="60.5"/></sheetData>', {
+    structuralOps: [{ sheetId: "S", kind: "insert-rows", index: 0, count: 1 }],
+    bulkConstantFills: [fill("A1:A200", null)],
+    fittedRows: [{ sheetId: "S", row: 2, height: 30.754 }],
   });
-  expect(xml.match(/<row[^>]*>/g)).toEqual(['<row r="1" ht="15">', '<row r="2" ht="30.75">']);
+  expect(xml.match(/<row[^>]*>/g)).toEqual(['<row r="2" ht="15"/>', '<row r="3" ht="30.75"/>']);
 });
 
 test("a fill that no file could hold is refused at once", async () => {

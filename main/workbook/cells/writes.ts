@@ -1,7 +1,7 @@
 import { constants } from "node:buffer";
 import { childXml, ownAttribute, withAttributes } from "../../common/xml/patch.ts";
 import { Refusal } from "../errors.ts";
-import type { BulkConstantFill, CellEdit } from "../records/cell-edits.ts";
+import type { BulkConstantFill, CellEdit, FittedRow } from "../records/cell-edits.ts";
 import type { FormulaValue } from "../records/save.ts";
 import type { CellRange } from "../records/shared.ts";
 import { cellRef, compactRangeRef, parseRangeRef, rangeHolds } from "../references/a1.ts";
@@ -81,7 +81,7 @@ function writeRows(
     const editsByColumn = Map.groupBy(editsByRow.get(row) ?? [], edit => edit.column);
     const columns = indexesToWrite("column", editsByColumn.keys(), rowFills, cellsOf(rowXml));
     const ofRow = rowStyle(rowXml);
-    const changed = patchCells(rowXml, row, columns, (old, column) => {
+    return patchCells(rowXml, row, columns, (old, column) => {
       const ref = cellRef(row, column);
       const fill = rowFills.findLast(
         ({ startColumn, endColumn }) => startColumn <= column && column <= endColumn,
@@ -97,10 +97,20 @@ function writeRows(
         for (const id of sharedFormulasIn(old)) lostFormulas.add(id);
       return cell;
     });
-    const height = editsByRow.get(row)?.find(edit => edit.fittedHeight)?.fittedHeight;
-    return height && changed ? withAttributes(changed, { ht: `${+height.toFixed(2)}` }) : changed;
   });
   return { rows, lostFormulas };
+}
+
+/** A worksheet with these heights for rows that it has. */
+export function fitRows(xml: string, fitted: readonly FittedRow[]): string {
+  const { frame, rows } = splitWorksheet(xml);
+  const heights = new Map(fitted.map(({ row, height }) => [row, `${+height.toFixed(2)}`]));
+  const changed = patchRows(
+    rows,
+    ascending(heights.keys()),
+    (rowXml, row) => rowXml && withAttributes(rowXml, { ht: heights.get(row) }),
+  );
+  return joinWorksheet({ frame, rows: changed });
 }
 
 /** The rows or columns that edits and fills reach. A fill that empties visits only those that exist, however large it is. */

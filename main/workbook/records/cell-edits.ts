@@ -79,8 +79,6 @@ export const CellEdit = z
       rich: listUpTo(RichTextRun, 1000),
       /** The format starts from the workbook's default instead of the cell's own. */
       styleReset: flag,
-      /** What its row needs now, in points, where that is more than the file has fitted it to. */
-      fittedHeight: positive.max(409),
     }),
   })
   .refine(
@@ -104,6 +102,10 @@ export const BulkConstantFill = z
     "Invalid bulk constant-fill range.",
   );
 export type BulkConstantFill = z.infer<typeof BulkConstantFill>;
+
+/** The height in points that a row needs for its words, at its place after all operations. Any program may fit it anew. */
+export const FittedRow = z.strictObject({ sheetId, row: rowIndex, height: positive.max(409) });
+export type FittedRow = z.infer<typeof FittedRow>;
 
 const block = { index: rowIndex, count: integer(1, 10_000) };
 const span = { start: rowIndex, end: rowIndex };

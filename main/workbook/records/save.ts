@@ -1,5 +1,12 @@
 import { z } from "zod";
-import { BulkConstantFill, CellEdit, HyperlinkEdit, SheetOp, StructuralOp } from "./cell-edits.ts";
+import {
+  BulkConstantFill,
+  CellEdit,
+  FittedRow,
+  HyperlinkEdit,
+  SheetOp,
+  StructuralOp,
+} from "./cell-edits.ts";
 import {
   filledListUpTo,
   filledText,
@@ -115,6 +122,7 @@ export type SaveDestination = z.infer<typeof SaveDestination>;
 const changes = {
   edits: listUpTo(CellEdit, MAX_SAVE_EDITS),
   bulkConstantFills: listUpTo(BulkConstantFill, 1000).optional(),
+  fittedRows: listUpTo(FittedRow, MAX_SAVE_EDITS).optional(),
   structuralOps: listUpTo(StructuralOp, 1000),
   chartEdits: listUpTo(ChartPartEdit, 100),
   visualEdits: listUpTo(VisualEdit, 100),

@@ -87,6 +87,7 @@ function possibleEdits(
       ],
     },
     { bulkConstantFills: [{ sheetId, ...area, value: on ? 1 : null }] },
+    { fittedRows: [{ sheetId, row, height: 15 * size }] },
     ...structural.map(op => ({ structuralOps: [op] })),
     sheets({ kind: "rename-sheet", sheetId, newName: name }, ids.toReversed()),
     sheets(

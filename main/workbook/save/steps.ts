@@ -2,7 +2,7 @@ import { applyHyperlinkEdits } from "../annotations/hyperlinks.ts";
 import { applyNoteState } from "../annotations/notes.ts";
 import { applySparklineAdditions } from "../annotations/sparklines.ts";
 import { dropCalculationChain, setFullCalcOnLoad } from "../cells/recalculation.ts";
-import { writeCells, writeFormulaValues } from "../cells/writes.ts";
+import { fitRows, writeCells, writeFormulaValues } from "../cells/writes.ts";
 import { applyChartPartEdit } from "../charts/edits.ts";
 import { ThemeError } from "../errors.ts";
 import { workbookPath } from "../package/overlay.ts";
@@ -46,6 +46,7 @@ export const steps: readonly ((job: SaveJob) => Promise<void>)[] = [
   moveRowsAndColumns,
   growPivots,
   writeAllCells,
+  writeHeights,
   writeResults,
   writeSheetStates,
   writeDrawings,
@@ -103,6 +104,11 @@ async function writeAllCells({ edits, overlay, sheets, styles }: SaveJob): Promi
     renamed.push(...renames);
   }
   for (const renames of renamed) await renameColumnReferences(overlay, renames);
+}
+
+async function writeHeights({ edits, overlay, sheets }: SaveJob): Promise<void> {
+  for (const [{ path }, fitted] of bySheet(sheets, edits.fittedRows))
+    await overlay.edit(path, xml => fitRows(xml, fitted));
 }
 
 /** Results alone are no reason to rewrite a sheet: they go into those that the save edits anyway. */

@@ -6,11 +6,12 @@ import type {
 } from "../../../../main/workbook/records/index.ts";
 import { commonTexts, failed, notices, type SaveWay, titleOf } from "../../common/index.ts";
 import { keepCopied } from "../grid/clipboard.ts";
-import { outgrownTo } from "../grid/geometry.ts";
+import { geometryOf } from "../grid/geometry.ts";
+import { PIXELS_PER_POINT } from "../grid/text-measure.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { withOldResultsMarked, withoutResults } from "../workbook/calculation.ts";
-import { type Book, hostIdOf } from "../workbook/model.ts";
+import { type Book, hostIdOf, type Sheet } from "../workbook/model.ts";
 import { around, rangeBetween } from "../workbook/ranges.ts";
 import { editsOf } from "../workbook/request.ts";
 import { sendEdits } from "../workbook/sending.ts";
@@ -73,19 +74,22 @@ async function requestOf(session: Session): Promise<WorkbookSaveRequest> {
     },
   );
   const { book } = session;
-  const { edits, ...others } = editsOf(isCalculated ? book : withoutResults(book));
-  const sheets = new Map(book.sheets.map(sheet => [hostIdOf(sheet), sheet]));
   return {
-    ...others,
-    edits: edits.map(edit => {
-      const sheet = sheets.get(edit.sheetId);
-      const fittedHeight = sheet && outgrownTo(book, sheet, edit.row);
-      return fittedHeight ? { ...edit, fittedHeight } : edit;
-    }),
+    ...editsOf(isCalculated ? book : withoutResults(book)),
+    fittedRows: book.sheets
+      .filter(sheet => sheet.cells.size)
+      .flatMap(sheet => fittedRows(book, sheet)),
     sessionId: book.file.sessionId,
     mode: "save",
   };
 }
+
+const fittedRows = (book: Book, sheet: Sheet) =>
+  Array.from(geometryOf(book, sheet).refitted, ([row, pixels]) => ({
+    sheetId: hostIdOf(sheet),
+    row,
+    height: pixels / PIXELS_PER_POINT,
+  }));
 
 async function destinationOf(session: Session, way: SaveWay): Promise<Destination | undefined> {
   const { file } = session.book;

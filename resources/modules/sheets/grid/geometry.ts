@@ -4,18 +4,17 @@ import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import type { DrawingAnchor } from "../../../../main/workbook/records/index.ts";
 import { lastColumn, lastRow } from "../../../../main/workbook/references/index.ts";
 import { rowOf } from "../workbook/cells.ts";
-import { formatValue } from "../workbook/input.ts";
-import { asDrawn } from "../workbook/look.ts";
 import { type Book, type CellRange, layoutOf, type Row, type Sheet } from "../workbook/model.ts";
-import { styleOf } from "../workbook/styles.ts";
 import { Axis } from "./axis.ts";
-import { LINE_HEIGHT, lineCount, PADDING, PIXELS_PER_POINT, textWidth } from "./text-measure.ts";
-
-const TALLEST_ROW = 545;
+import { across, neededHeight, usualHeight } from "./needed-height.ts";
+import { refittedRows } from "./refitted-rows.ts";
+import { PIXELS_PER_POINT, textWidth } from "./text-measure.ts";
 
 export interface Geometry {
   readonly rows: Axis;
   readonly columns: Axis;
+  /** The heights that a save gives to rows, in pixels, since the file's no longer suit their words. */
+  readonly refitted: ReadonlyMap<number, number>;
 }
 
 export interface Box {
@@ -41,7 +40,8 @@ export function geometryOf(book: Book, sheet: Sheet): Geometry {
   let geometry = known.get(sheet);
   if (geometry?.version !== version) {
     const columns = columnsOf(book, sheet);
-    geometry = { version, columns, rows: rowsOf(book, sheet, columns) };
+    const refitted = refittedRows(book, sheet, columns, columnsOf(book, { ...sheet, own: {} }));
+    geometry = { version, columns, refitted, rows: rowsOf(book, sheet, columns, refitted) };
     known.set(sheet, geometry);
   }
   return geometry;
@@ -80,10 +80,15 @@ interface Measured {
 /** By the columns in which they were measured. */
 const measured = new WeakMap<Axis, Measured>();
 
-function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
+function rowsOf(
+  book: Book,
+  sheet: Sheet,
+  columns: Axis,
+  refitted: ReadonlyMap<number, number>,
+): Axis {
   const { rows, merges } = layoutOf(sheet);
   const { meta, arrivals, cells } = sheet.file;
-  const usual = Math.round((meta.defaultRowHeight || 15) * PIXELS_PER_POINT);
+  const usual = usualHeight(sheet);
   const sizes = new Map<number, number>();
   // Many programs give every row a height, most often the usual one.
   for (const [row, { size, hidden }] of rows) {
@@ -94,8 +99,8 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
 
   const needs = measured.get(columns) ?? { arrivals: 0, tall: new Map(), edited: new WeakMap() };
   measured.set(columns, needs);
-  const merged = new Map(merges.map(merge => [`${merge.startRow}:${merge.startColumn}`, merge]));
-  const measure = (row: number, line: Row) => neededHeight(book, line, row, columns, merged);
+  const here = across(columns, merges);
+  const measure = (row: number, line: Row) => neededHeight(book, line, row, here);
   const grow = (row: number, needed: number) => {
     const { fixed, hidden } = rows.get(row) ?? {};
     if (!fixed && !hidden && needed > (sizes.get(row) ?? usual) + 1) sizes.set(row, needed);
@@ -116,52 +121,13 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
       if (!sheet.cells.has(row) && !isFitted(row)) grow(row, needed);
   }
   for (const [row, own] of sheet.cells) {
-    if (isFitted(row) && !own.some(cell => cell?.written ?? cell?.delta)) continue;
+    if (isFitted(row)) continue;
     const needed = needs.edited.get(own) ?? measure(row, rowOf(sheet, row));
     needs.edited.set(own, needed);
     grow(row, needed);
   }
+  for (const [row, height] of refitted) if (!rows.get(row)?.hidden) sizes.set(row, height);
   return new Axis(usual, sizes, lastRow);
-}
-
-/** What a row needs, in points, where that is more than the file has fitted it to. */
-export function outgrownTo(book: Book, sheet: Sheet, row: number): number | undefined {
-  const { size = Infinity } = layoutOf(sheet).rows.get(row) ?? {};
-  const pixels = geometryOf(book, sheet).rows.size(row);
-  return pixels > Math.round(size * PIXELS_PER_POINT) ? pixels / PIXELS_PER_POINT : undefined;
-}
-
-function neededHeight(
-  book: Book,
-  cells: Row,
-  row: number,
-  columns: Axis,
-  merged: ReadonlyMap<string, CellRange>,
-): number {
-  let tallest = 0;
-  cells.forEach((cell, column) => {
-    const merge = merged.size > 0 ? merged.get(`${row}:${column}`) : undefined;
-    if (!cell || cell.value === null || (merge && merge.endRow > row)) return;
-    const own = styleOf(book, cell);
-    const { fontSize = 11, wrapText, textRotation = 0 } = own;
-    const line = fontSize * PIXELS_PER_POINT * LINE_HEIGHT;
-    tallest = Math.max(tallest, line);
-    if (!wrapText && !textRotation) return;
-    const width =
-      (merge ? columns.end(merge.endColumn) - columns.start(column) : columns.size(column)) -
-      2 * PADDING -
-      1;
-    const { text, style } = asDrawn(formatValue(book, cell.value, own.numberFormat), own);
-    const wraps = wrapText && typeof cell.value === "string" && width > 0;
-    const angle = ((textRotation > 90 ? textRotation - 90 : textRotation) * Math.PI) / 180;
-    const turned = () =>
-      textRotation === 255 ? text.length * line : textWidth(text, style) * Math.sin(angle) + line;
-    tallest = Math.max(
-      tallest,
-      textRotation ? turned() : line * (wraps ? lineCount(text, style, width) : 1),
-    );
-  });
-  return Math.min(TALLEST_ROW, Math.ceil(tallest) + 1);
 }
 
 export function boxOf({ rows, columns }: Geometry, range: CellRange): Box {

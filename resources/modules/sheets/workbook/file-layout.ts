@@ -79,8 +79,8 @@ export type FileSetup = Setup & { inches?: Record<"left" | "right" | "top" | "bo
 export function extendLayout(layout: Layout, read: RangeReadResult): Layout {
   const rows = new Map(read.rows.length ? layout.rows : []);
   for (const line of read.rows) {
-    const { height: size, customHeight: fixed, hidden, outlineLevel: level, styleIndex } = line;
-    rows.set(line.row, { size, fixed, hidden, level, styleIndex });
+    const { row, height: size, customHeight: fixed, hidden, outlineLevel: level } = line;
+    rows.set(row, { size, fixed, fileRow: row, hidden, level, styleIndex: line.styleIndex });
   }
   const { margins: inches, oddHeader, oddFooter, ...print } = read.pageSetup ?? {};
   const setup: FileSetup = {

@@ -44,6 +44,8 @@ export interface Line extends Formatted {
   readonly size?: number;
   /** A row that does not grow with its text. */
   readonly fixed?: boolean;
+  /** The number that a row has in the file. */
+  readonly fileRow?: number;
   readonly hidden?: boolean;
   readonly level?: number;
 }
