@@ -179,6 +179,10 @@ test("a copied sheet brings its merged areas and widths, and one that cannot be 
   expect(layoutOf(sheetOf(cut.book))).toMatchObject({ merges: [range("A9:C9")], rules: [] });
   const part = await after(titled, ["copy", "A9:C9"], ["paste", "E1"]);
   expect(layoutOf(sheetOf(part.book)).merges).toEqual([range("A9:C9"), range("E1:G1")]);
+  const fitted = (book: Book) =>
+    withSheet(book, withLayout(sheetOf(book), { rows: new Map([[3, { size: 60 }]]) }));
+  const row = await after(fitted, ["copy", "A2:XFD2"], ["paste", "A4:XFD4"]);
+  expect(layoutOf(sheetOf(row.book)).rows.get(3)?.size).toBe(60);
   const titles = await openBook(host, { Lop: { A1: 1 } }, {}, {}, { printTitles: "Lop!$1:$2" });
   expect(() => copySheet(titles, sheetOf(titles), "HK2")).toThrow("có hàng lặp lại khi in. Hãy");
 });

@@ -125,7 +125,9 @@ function withSizes(
   const before = layoutOf(sheet)[axis];
   return sizes.reduce<Sheet>((sized, size, i) => {
     const index = first + i;
-    if (size === before.get(index)?.size) return sized;
+    const { size: own, fixed } = before.get(index) ?? {};
+    // A row that was fitted to its words is fitted to the new ones.
+    if (size === (axis === "columns" || fixed ? own : undefined)) return sized;
     return changeLines(sized, { kind, start: index, end: index, size: size ?? null });
   }, sheet);
 }
