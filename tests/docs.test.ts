@@ -102,7 +102,7 @@ test("typing, also through an input method, changes its paragraph and no other",
   await showsUnsaved(page.frame);
 });
 
-test("a click on the hint of a form selects all of it, and what is typed takes its place", async () => {
+test("a click on the hint of a form selects all of it, and what is typed takes its place in the field", async () => {
   const hint = w(
     "sdt",
     "",
@@ -111,12 +111,16 @@ test("a click on the hint of a form selects all of it, and what is typed takes i
   );
   const page = await opened("Đơn", p(say("Họ tên: "), hint, say(" (in hoa)")));
   await page.text.getByText("Bấm để nhập").click();
-  await app.window.keyboard.type("LÊ HOA");
+  await app.window.keyboard.type("LÊ ");
+  await compose("H", "HO", "HOA");
   await expect.poll(() => lines(page)).toEqual(["Họ tên: LÊ HOA (in hoa)"]);
   await page.text.getByText("LÊ HOA").click();
   await app.window.keyboard.type("x");
   await expect.poll(async () => (await lines(page))[0]?.length).toBe(24);
   await save(page.frame);
+  const [field = ""] = /<w:sdt>.*<\/w:sdt>/.exec(await partOf(page.path)) ?? [];
+  expect(field).not.toContain("showingPlcHdr");
+  expect(field.replace(/<[^>]*>/g, "")).toHaveLength(7);
 });
 
 test.each([

@@ -50,6 +50,7 @@ import { withNewNumbers, withSharedNumbers } from "./shared-numbers.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
 import { refusesWords } from "./typing-on-objects.ts";
 import { takeRows } from "./whole-rows.ts";
+import { controlsFor } from "./writing-in-controls.ts";
 
 /** The browser lets a page write to the clipboard for so many milliseconds after a key. */
 const LONGEST_WAIT = 4000;
@@ -154,7 +155,8 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const [html, text] = [asText ? "" : data.getData("text/html"), data.getData("text/plain")];
     const files = [...data.files].filter(({ type }) => type.startsWith("image/"));
     const { $from } = view.state.selection;
-    const put = (slice: Slice) => dispatchAsOne(view, putSlice(view.state.tr, slice, source));
+    const put = (slice: Slice) =>
+      dispatchAsOne(view, putSlice(view.state.tr, slice, source, controlsFor(view.state)));
     const mayLead = linksFor(view.state, source);
     if (copied && html.includes(copied.token))
       return put(withNewNumbers(copied.slice, $from, looks));
@@ -187,7 +189,9 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       text.split(/\r\n?|\n/).map(line => nodes.paragraph.create({ pPr }, inlineOf(line, set)));
     const lines = text ? linesOf(text, pPr) : [];
     const putBlocks = (tr: Transaction, blocks: readonly Node[]) =>
-      blocks.length > 0 ? putSlice(tr, openSlice(blocks), source) : tr;
+      blocks.length > 0
+        ? putSlice(tr, openSlice(blocks), source, controlsFor(view.state, tr.selection))
+        : tr;
     if (asText && cellAround($from)) {
       // The event of such a paste does not tell that cells were copied.
       const cells = clipboardNow().then(copiedRows, () => undefined);

@@ -5,6 +5,7 @@ import { isSymbolFont } from "../../../../main/common/fonts/symbol-font.ts";
 import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { childXml, removeChildren, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
+import { looksLikeHint } from "../model/controls.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import { linkOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
@@ -81,15 +82,20 @@ export function marksForWords(set: readonly Mark[], $at: ResolvedPos): readonly 
   return changedRun(set, { "w:rFonts": font ?? null }).addToSet(set);
 }
 
+/** The marks for what is written beside a hint or in its place, from those of that: it never looks like one. */
+export const marksBesideHint = (set: readonly Mark[], { source }: Looks): readonly Mark[] =>
+  looksLikeHint(rPrOf(set), source) ? changedRun(set, { "w:rStyle": null }).addToSet(set) : set;
+
 /**
- * The marks for new words in a paragraph, from those of the words there. A font from before Unicode would show them as
- * others, here or in another program: it gives way to one like it.
+ * The marks for new words in a paragraph, from those of the words there, which may be a hint. A font from before Unicode
+ * would show them as others, here or in another program: it gives way to one like it.
  */
 export function marksForLetters(
-  set: readonly Mark[],
+  around: readonly Mark[],
   { pPr, list }: Node["attrs"],
   looks: Looks,
 ): readonly Mark[] {
+  const set = marksBesideHint(around, looks);
   if (list) looks.learn(list);
   const like = fontForWords(looks.effective(pPr ?? "", rPrOf(set)).fontAscii ?? "");
   if (!like) return set;

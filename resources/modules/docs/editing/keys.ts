@@ -18,7 +18,7 @@ import {
   type Transaction,
 } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
-import { freeChangedControls, hintAt, isInHint } from "../model/controls.ts";
+import { freeChangedControls, hintAt, inControls, isInHint } from "../model/controls.ts";
 import { outsideField } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
@@ -27,13 +27,21 @@ import { cellDepth, fromEdgeToEdge } from "./cells.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
 import { drawingsAmongWords, isPassed, partedAt } from "./drawings-beside.ts";
 import { edgeOfTable } from "./edge-of-table.ts";
-import { formatParagraphs, listChanges, marksAt, marksForLetters, marksLeftBy } from "./format.ts";
+import {
+  formatParagraphs,
+  listChanges,
+  marksAt,
+  marksBesideHint,
+  marksForLetters,
+  marksLeftBy,
+} from "./format.ts";
 import { insertInline, pageBreakNode } from "./insert.ts";
 import { isOfObject, leaveObject } from "./selected-object.ts";
 import { showingCells } from "./showing-cells.ts";
 import { addRows } from "./table-parts.ts";
 import { extendToCell, toLine } from "./up-and-down.ts";
 import { takeRows } from "./whole-rows.ts";
+import { controlsFor, writingInControls } from "./writing-in-controls.ts";
 
 /** A command of a change that answers nothing where it does not apply. */
 const when =
@@ -197,6 +205,7 @@ export function keysFor(looks: Looks): Plugin[] {
     deletingAround,
     besideFields,
     overHints(looks),
+    writingInControls(),
     typing(looks),
   ];
 }
@@ -299,7 +308,7 @@ function typing(looks: Looks): Plugin {
     const isOfOneLook = !selection.$from.parent.isTextblock || !marks || Mark.sameSet(typed, marks);
     const hasDrawings = drawingsAmongWords(selection).length > 0;
     if (crossesCells(selection) || !isOfOneLook || hasDrawings)
-      dispatch(deleteSelected(tr).setStoredMarks(typed));
+      dispatch(deleteSelected(tr).setStoredMarks(inControls(typed, controlsFor(state))));
     return false;
   }
 
@@ -310,8 +319,9 @@ function typing(looks: Looks): Plugin {
       if (!hasMoved || !empty || !$from.parent.isTextblock) return null;
       // Words that are deleted leave their look for the next ones.
       if (state.storedMarks) {
-        const left = marksLeftBy(before.selection, state.storedMarks);
-        return left ? state.tr.setStoredMarks(left) : null;
+        const left = marksLeftBy(before.selection, state.storedMarks) ?? state.storedMarks;
+        const typed = marksBesideHint(left, looks);
+        return typed === state.storedMarks ? null : state.tr.setStoredMarks(typed);
       }
       const typed = marksToType(state);
       return Mark.sameSet(typed, $from.marks()) ? null : state.tr.setStoredMarks(typed);

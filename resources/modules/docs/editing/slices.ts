@@ -1,8 +1,9 @@
 /** Pieces of a document on their way to another place. */
 import { Fragment, type Node, Slice } from "prosemirror-model";
 import type { Selection, Transaction } from "prosemirror-state";
+import { blocksInControls, controlsAround, lineInControls } from "../model/controls.ts";
 import { withWholeFields } from "../model/fields.ts";
-import { nodes } from "../model/schema.ts";
+import { nodes, type Wrapper } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
 import { selectedCells, wholeRange } from "./cells.ts";
@@ -58,16 +59,40 @@ export function sliceOf(selection: Selection, source: Source): Slice {
   return withWholeFields(openSlice(blocksIn($from.node(depth), $from.start(depth))));
 }
 
-/** Puts a slice in the place of what is selected; cells go into cells. */
-export function putSlice(tr: Transaction, slice: Slice, source: Source): Transaction {
+/**
+ * Puts a slice in the place of what is selected; cells go into cells. The words that join a line there stand in those content
+ * controls.
+ */
+export function putSlice(
+  tr: Transaction,
+  slice: Slice,
+  source: Source,
+  controls = controlsAround(tr.doc, tr.selection.from, tr.selection.to),
+): Transaction {
   const cells = asCopy(slice, tr.doc);
   const filled = putRows(tr, cells, source) ?? fillCells(tr, cells.content, source);
   if (filled) return filled.scrollIntoView();
   const blocks = wordsOfCell(slice, tr.selection) ?? slice.content.content;
   if (hasDrawingsBeside(slice.content)) cutSelected(tr);
   else deleteSelected(tr);
-  const copy = asCopy(withRoom(openSlice(blocks), tr, source), tr.doc);
+  const placed = joining(blocks, tr.selection, controls);
+  const copy = asCopy(withRoom(openSlice(placed), tr, source), tr.doc);
   return (putAbove(tr, copy) ?? tr.replaceSelection(copy)).scrollIntoView();
+}
+
+/** What is put at a caret, in the content controls around its line, and its first line in those that end there. */
+function joining(
+  blocks: readonly Node[],
+  { $from: { parent, parentOffset } }: Selection,
+  controls: readonly Wrapper[],
+): readonly Node[] {
+  const [first, ...others] = blocks;
+  if (first?.isInline) return lineInControls(blocks, controls);
+  const joined = first?.isTextblock
+    ? [first.copy(Fragment.from(lineInControls(first.children, controls))), ...others]
+    : blocks;
+  const goesAbove = parentOffset === 0 && parent.content.size > 0;
+  return parent.isTextblock && !goesAbove ? blocksInControls(joined, parent.attrs.within) : joined;
 }
 
 /**

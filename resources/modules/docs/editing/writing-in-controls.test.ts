@@ -1,0 +1,117 @@
+import { Node } from "prosemirror-model";
+import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import type { EditorView } from "prosemirror-view";
+import { expect, test } from "vitest";
+import { p, say, smallDocx, style, val, w, within } from "../../../../main/docx/testing.ts";
+import { nodes, pathOf, rPrOf, schema } from "../model/schema.ts";
+import { readSource, type Source } from "../model/source.ts";
+import { Looks } from "../showing/looks.ts";
+import { keysFor } from "./keys.ts";
+import { openSlice, putSlice } from "./slices.ts";
+import { controlsFor } from "./writing-in-controls.ts";
+
+const control =
+  (properties: string, look = "") =>
+  (text: string) =>
+    w("sdt", "", within("sdtPr")(properties), w("sdtContent", "", say(text, look)));
+const hint = (kind: string) => control(w("showingPlcHdr") + kind, val("rStyle", "Hint"));
+const kinds: Readonly<Record<string, (text: string) => string>> = {
+  text: control(w("text")),
+  rich: control(""),
+  date: control(w("date")),
+  locked: control(val("lock", "contentLocked")),
+  tick: control("<w14:checkbox/>"),
+  hint: hint(w("text")),
+  dateHint: hint(w("date")),
+  link: text => w("hyperlink", 'anchor="a"', say(text)),
+  inserted: text => w("ins", 'id="1"', say(text)),
+};
+const styles = `<w:styles>${style("character", "Hint", val("name", "Placeholder Text"))}</w:styles>`;
+
+/** A line in which `kind(words)` stands for what holds words, and "~" before those that look like a hint. */
+function lineOf(doc: Node): string {
+  const pieces: { id?: number; kind?: string; words: string }[] = [];
+  doc.descendants(({ text = "", marks }) => {
+    if (!text) return;
+    const [wrapper] = pathOf(marks);
+    const words = (rPrOf(marks).includes("Hint") ? "~" : "") + text;
+    const last = pieces.at(-1);
+    if (last && last.id === wrapper?.id) last.words += words;
+    else {
+      const kind = Object.keys(kinds).find(name =>
+        kinds[name]?.("").startsWith(wrapper?.open ?? "-"),
+      );
+      pieces.push({ id: wrapper?.id, kind, words });
+    }
+  });
+  return pieces.map(({ kind, words }) => (kind ? `${kind}(${words})` : words)).join("");
+}
+
+/** What the browser makes of each key; "<" is Backspace. */
+function type(before: EditorState, keys: string): EditorState {
+  let state = before;
+  const dispatch = (tr: Transaction) => {
+    state = state.apply(tr);
+  };
+  const view = () => ({ state, dispatch, editable: true }) as unknown as EditorView;
+  for (const key of keys) {
+    if (key === "<") {
+      const { from, to, empty } = state.selection;
+      dispatch(state.tr.delete(empty ? from - 1 : from, to));
+      continue;
+    }
+    for (const { props } of state.plugins)
+      props.handleKeyPress?.call({} as never, view(), { key } as KeyboardEvent);
+    const { from, to } = state.selection;
+    const write = () => state.tr.insertText(key, from, to);
+    const isWritten = state.plugins.some(({ props }) =>
+      props.handleTextInput?.call({} as never, view(), from, to, key, write),
+    );
+    if (!isWritten) dispatch(write());
+  }
+  return state;
+}
+
+function paste(state: EditorState, words: string, source: Source): EditorState {
+  const slice = openSlice([nodes.paragraph.create(null, schema.text(words))]);
+  return state.apply(putSlice(state.tr, slice, source, controlsFor(state)));
+}
+
+// biome-ignore format: a table
+test.each([
+  ["at the end of a control", "Cô text(Mai)|.", "An", "Cô text(MaiAn)."],
+  ["between two", "text(a)|rich(b)", "x", "text(ax)rich(b)"],
+  ["over all of one", "text(a)|rich(b)|", "xy", "text(a)rich(xy)"],
+  ["over a hint", "Em là |hint(Bấm)|.", "Hoa", "Em là text(Hoa)."],
+  ["over a hint that is taken back first", "|hint(Bấm)|", "<Hoa", "text(Hoa)"],
+  ["over a hint, and corrected", "Em là |hint(Bấm)|", "d<đi", "Em là text(đi)"],
+  ["over a hint and more", "|hint(Bấm) và| c", "x", "x c"],
+  ["behind a hint", "hint(Bấm)|", "x", "hint(~Bấm)x"],
+  ["over the hint of a date", "|dateHint(Bấm)|", "5/9", "date(5/9)"],
+  ["behind a date of the file", "date(5/9)|", "xy", "date(5/9)xy"],
+  ["over its end", "date(5/|9)|", "10", "date(5/10)"],
+  ["behind a tick", "tick(x)|", "Nam", "tick(x)Nam"],
+  ["over a tick", "a |tick(x)|", "b", "a b"],
+  ["behind locked words", "locked(Tên:)|", "An", "locked(Tên:)An"],
+  ["in the place of a sign behind a control", "text(Mai).|", "<!", "text(Mai)!"],
+  ["behind a link", "link(a)|", "xy", "link(a)xy"],
+  ["behind a tracked insertion", "inserted(a)|", "xy", "inserted(a)xy"],
+])("what is typed or pasted %s", async (_, before, keys, after) => {
+  const places = [...before.replace(/\w+\(|\)/g, "").matchAll(/\|/g)].map(({ index }, i) => index - i + 2);
+  const pieces = before.replaceAll("|", "").match(/\w+\(.*?\)|.+?(?=\w+\(|$)/g) ?? [];
+  const xml = pieces.map(piece => {
+    const [, kind = "", words = ""] = /^(\w+)\((.*)\)$/.exec(piece) ?? [];
+    return kinds[kind]?.(words) ?? say(piece);
+  });
+  const { doc, source } = await readSource(await smallDocx(p(...xml), { "word/styles.xml": styles }, ["styles", "styles", "styles.xml"]));
+  const selection = TextSelection.create(doc, places[0] ?? 0, places.at(-1));
+  const opened = EditorState.create({ doc, plugins: keysFor(new Looks(source)) });
+  const state = opened.apply(opened.tr.setSelection(selection));
+  const typed = type(state, keys).doc;
+  expect(lineOf(typed)).toBe(after);
+  // The others in a room get it as text.
+  expect(Node.fromJSON(schema, JSON.parse(JSON.stringify(typed))).eq(typed)).toBe(true);
+  const words = keys.slice(keys.lastIndexOf("<") + 1);
+  const pasted = paste(type(state, keys.slice(0, -words.length)), words, source);
+  expect(lineOf(pasted.doc)).toBe(after);
+});
