@@ -18,12 +18,13 @@ import {
   type Transaction,
 } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
-import { freeChangedControls, hintAt, inControls, isInHint } from "../model/controls.ts";
+import { freeChangedControls, hintAt, isInHint } from "../model/controls.ts";
 import { outsideField } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
 import { cellDepth, fromEdgeToEdge } from "./cells.ts";
+import { inControls } from "./content-controls.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
 import { drawingsAmongWords, isPassed, partedAt } from "./drawings-beside.ts";
 import { edgeOfTable } from "./edge-of-table.ts";

@@ -1,12 +1,12 @@
 /** Pieces of a document on their way to another place. */
 import { Fragment, type Node, Slice } from "prosemirror-model";
 import type { Selection, Transaction } from "prosemirror-state";
-import { blocksInControls, controlsAround, lineInControls } from "../model/controls.ts";
 import { withWholeFields } from "../model/fields.ts";
 import { nodes, type Wrapper } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
 import { selectedCells, wholeRange } from "./cells.ts";
+import { blocksInControls, controlsAround, lineInControls } from "./content-controls.ts";
 import { cutSelected, deleteSelected } from "./deleting.ts";
 import { hasDrawingsBeside } from "./drawings-beside.ts";
 import { fillCells, wordsOfCell } from "./filling.ts";

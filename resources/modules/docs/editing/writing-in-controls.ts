@@ -3,9 +3,9 @@
  * are written: marks that were stored for them would end what an input method is composing.
  */
 import { type EditorState, Plugin, PluginKey, TextSelection } from "prosemirror-state";
-import { controlsAround, inControls } from "../model/controls.ts";
 import { marks, type Wrapper } from "../model/schema.ts";
 import type { Range } from "./cells.ts";
+import { controlsAround, inControls } from "./content-controls.ts";
 
 /** Where the last change has left the caret, and in which controls that stands which it has deleted or written there. */
 interface Left {
@@ -42,13 +42,23 @@ export const writingInControls = (): Plugin =>
           return known && { ...known, pos: tr.mapping.map(known.pos) };
         const before = tr.mapping.invert();
         const [from, to] = [before.map(pos, -1), before.map(pos, 1)];
-        const path = controlsAround(doc, from, to);
+        const isDeletion = to > from && doc.content.size - tr.doc.content.size === to - from;
+        const path = isDeletion ? controlsAround(doc, from, to) : [];
         // The Delete key takes what stands behind a control, and leaves the caret at its end.
-        const isBehind = selection.empty && selection.from === from && path.length === 0;
-        return from === to || isBehind ? undefined : { pos, path };
+        const isAhead = selection.empty && selection.from === from;
+        return isDeletion && (path.length > 0 || !isAhead) ? { pos, path } : undefined;
       },
     },
     props: {
+      handleDOMEvents: {
+        // An input method goes on in the element in which it begins, with all words there.
+        compositionstart({ state, dispatch }) {
+          const { $from, empty } = state.selection;
+          const [set, path] = [state.storedMarks ?? $from.marks(), controlsFor(state)];
+          if (empty && path.length > 0 && !marks.within.isInSet(set))
+            dispatch(state.tr.setStoredMarks(inControls(set, path)));
+        },
+      },
       handleTextInput({ state, dispatch }, from, to, text, write) {
         const path = controlsFor(state, { from, to });
         if (path.length === 0) return false;

@@ -13,7 +13,7 @@ export interface Wrapper {
   close: string;
   /** Of a link, unchecked. */
   readonly href?: string;
-  /** The text that it was read with, of one that readers may fill in themselves. */
+  /** The text that it was read with, of one that readers may fill in themselves or that takes no other words. */
   shown?: string;
 }
 
