@@ -111,7 +111,9 @@ test("a click on the hint of a form selects all of it, and what is typed takes i
   );
   const page = await opened("Đơn", p(say("Họ tên: "), hint, say(" (in hoa)")));
   await page.text.getByText("Bấm để nhập").click();
-  await app.window.keyboard.type("LÊ ");
+  await press("L", "Backspace");
+  await compose("L", "LÊ");
+  await press("Space");
   await compose("H", "HO", "HOA");
   await expect.poll(() => lines(page)).toEqual(["Họ tên: LÊ HOA (in hoa)"]);
   await page.text.getByText("LÊ HOA").click();

@@ -51,7 +51,7 @@ export const writingInControls = (): Plugin =>
     },
     props: {
       handleDOMEvents: {
-        // An input method goes on in the element in which it begins, with all words there.
+        // Before an input method begins, marks may be stored: it goes on in the element in which it has begun.
         compositionstart({ state, dispatch }) {
           const { $from, empty } = state.selection;
           const [set, path] = [state.storedMarks ?? $from.marks(), controlsFor(state)];
