@@ -46,8 +46,7 @@ function stretchesIn(parent: Node, start: number): Stretch[] {
   return found.filter(({ wrapper }) => wrapper.shown !== undefined);
 }
 
-export const isHint = ({ shown, open }: Wrapper): boolean =>
-  shown !== undefined && hasTag(open, "w:showingPlcHdr");
+const isHint = ({ shown, open }: Wrapper) => shown !== undefined && hasTag(open, "w:showingPlcHdr");
 /** Whether a content control is for a tick, a citation, an equation or a picture. */
 export const holdsNoWords = ({ open }: Wrapper): boolean => hasTag(open, WORDLESS);
 
