@@ -87,10 +87,12 @@ export function DocumentFrame(props: FrameProps) {
   return (
     <main className="document-frame">
       <header className="document-bar">
-        <h1 className="document-name" title={path ?? undefined}>
-          {path ? baseName(path) : (!when && nameOfTabFile()) || untitled}
-        </h1>
-        <Status path={path} state={saving.isSaving ? "saving" : state} />
+        <div className="document-title">
+          <h1 className="document-name" title={path ?? undefined}>
+            {path ? baseName(path) : (!when && nameOfTabFile()) || untitled}
+          </h1>
+          <Status path={path} state={saving.isSaving ? "saving" : state} />
+        </div>
         {props.aside}
         {props.agent && <DocumentAgent definition={props.agent} path={path} isReady={when} />}
         <span className="document-save">
