@@ -25,6 +25,7 @@ test.each([
   ["others below it", "- a\n  1. b\n  2. c\n\n  d", 1, true, "- a\n1. b\n   1. c\n\n   d"],
   ["others that tell who is who", "12. a\n15. b\n20. c", 1, false, "12. a\n    1. b\n20. c"],
   ["a number of its own, further in", "  12. a\n  15. b", 0, true, "12. a\n  15. b"],
+  ["one that goes on", "12. a\n20. b\n    1. c\n23. d", 2, true, "12. a\n20. b\n21. c\n23. d"],
   ["a number that grows", `8. a\n   1. b\n9. c\n   - d`, 1, true, "8. a\n9. b\n10. c\n    - d"],
 ])("a line with %s: %j", (_, text, line, isBack, changed) => {
   expect(indented(text, line, line, isBack)).toBe(changed);

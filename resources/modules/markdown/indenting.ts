@@ -89,7 +89,10 @@ export function indented(text: string, first: number, last: number, isBack: bool
     count(at, old);
     const before = contentOf(lines[at]);
     const isCounted = above?.list !== list || items.get(at)?.number === Number(old);
-    const fitting = gone.has(at) && isOfOnes(list) ? 1 : number;
+    // What has moved goes on from the one above, whose number may be its own.
+    const last =
+      gone.has(at) && above?.list === list ? NUMBER.exec(lines[above.first] ?? "") : null;
+    const fitting = gone.has(at) && isOfOnes(list) ? 1 : last ? Number(last[0]) + 1 : number;
     if (isCounted && fitting !== Number(old)) count(at, fitting);
     move(at + 1, end, Math.max(contentOf(lines[at]) - before, 0));
   }

@@ -54,8 +54,9 @@ function useShowing(editor: Editor): (found?: Range) => void {
     editor.unmark();
     const { tr, doc } = view.state;
     // Another text may have taken the place of this one.
-    const caret = Math.min(left.current?.to ?? 0, doc.content.size);
-    view.dispatch(tr.setSelection(Selection.near(doc.resolve(caret))));
+    const caret = Selection.near(doc.resolve(Math.min(left.current?.to ?? 0, doc.content.size)));
+    // What she has chosen for her next letters goes with any selection.
+    if (!caret.eq(view.state.selection)) view.dispatch(tr.setSelection(caret));
   };
 }
 
@@ -109,8 +110,9 @@ export function FindBar({
     );
   };
   const replaceAll = () => {
-    editor.change(tr => replaceRanges(tr, found, replacement, editor.looks), false);
+    // First, so that undo brings the caret back there too.
     show();
+    editor.change(tr => replaceRanges(tr, found, replacement, editor.looks), false);
     notices.done(filled(texts.replaced, found.length));
     // The button that was pressed has nothing more to do, and would take the keyboard with it.
     field.current?.focus();
