@@ -34,12 +34,15 @@ export function originsOf(earlier: string, later: string): Origins {
     while (isSame(0)) keep([gone.shift(), come.shift()] as Pair);
     while (isSame(-1)) keep([gone.pop(), come.pop()] as Pair);
     const [lost, found] = [gone.filter(isWord), come.filter(isWord)];
-    const [word, next] = [lost[0], found[0]];
-    if (word && next && lost.length + found.length === 2)
-      places.fill(word.at, next.at, next.at + next.text.length);
-    else if (textOf(lost) !== textOf(found)) continue;
-    // Else a blank has parted or joined words.
-    pairsIn(lettersOf(lost), lettersOf(found)).forEach(keep);
+    if (lost.length === found.length && (lost.length === 1 || areOneByOne(gone, come)))
+      lost.forEach((word, i) => {
+        const next = found[i] as Piece;
+        places.fill(word.at, next.at, next.at + next.text.length);
+        pairsIn(lettersOf([word]), lettersOf([next])).forEach(keep);
+      });
+    // A blank has parted or joined words.
+    else if (textOf(lost) === textOf(found))
+      pairsIn(lettersOf(lost), lettersOf(found)).forEach(keep);
   }
   return { places, isAnother: 2 * left.length < words.length && left.length < others.length };
 }
@@ -61,11 +64,26 @@ const textOf = (words: readonly Piece[]) => words.map(({ text }) => text).join("
 
 const isWord = ({ text }: Piece) => IN_WORD.test(text);
 
-/** The pieces that are in both lists. */
-const pairsIn = (before: readonly Piece[], after: readonly Piece[]): Pair[] =>
-  commonPlaces(before.length, after.length, (i, j) => before[i]?.text === after[j]?.text).map(
+/** Whether words have come in the place of others between the same signs, as in another day's date. */
+const areOneByOne = (gone: readonly Piece[], come: readonly Piece[]) =>
+  gone.length === come.length &&
+  gone.every((piece, i) =>
+    isWord(piece) ? isWord(come[i] as Piece) : piece.text.trim() && piece.text === come[i]?.text,
+  );
+
+/** The pieces that are in both lists, also in capitals. */
+function pairsIn(before: readonly Piece[], after: readonly Piece[]): Pair[] {
+  const [old, next] = [before, after].map(pieces => pieces.map(({ text }) => capitals(text)));
+  return commonPlaces(before.length, after.length, (i, j) => old?.[i] === next?.[j]).map(
     ([i, j]) => [before[i], after[j]] as unknown as Pair,
   );
+}
+
+/** Of words in which no letter becomes two by that: letters are paired by their places. */
+const capitals = (text: string) => {
+  const upper = text.toUpperCase();
+  return upper.length === text.length ? upper : text;
+};
 
 /** What stands before, between and behind pairs. */
 function gapsBetween(pairs: readonly Pair[], before: readonly Piece[], after: readonly Piece[]) {

@@ -162,6 +162,14 @@ test.each([
     "[b Kế hoạch tuần 5 của tổ]",
     "[b Kế hoạch]",
   ],
+  [
+    "another date, and a look",
+    "nghỉ 20-11-2026",
+    "nghỉ 22-12-2026",
+    "nghỉ [b 20-11-2026]",
+    "nghỉ [b 22-12-2026]",
+  ],
+  ["capitals, and a look", "Đề thi", "ĐỀ THI", "[b Đề thi]", "[b ĐỀ THI]"],
   ["a blank, and a look", "Bài1", "Bài 1", "[b Bài1]", "[b Bài 1]"],
 ])("two who were apart: %s", (_, before, shared, own, expected) => {
   const [known, theirs, hers] = [before, shared, own].map(docOf) as [Node, Node, Node];
