@@ -244,6 +244,15 @@ test("a list of names keeps the numbers that a paper counts by itself", async ()
   await pasteInto("slides", ['[["1.","An"],["2.","Bình"]]']);
   await pasteInto("markdown", ["| 1. | An |", "| 2. | Bình |"]);
   await pasteInto("question", ["1.\tAn\n2.\tBình"]);
+  await copyElsewhere("<table><td><ol start=5><li></ol><td>Chi</table>", "");
+  await app.showTab("docs");
+  const cells = page.locator(".ProseMirror td");
+  await cells.first().click();
+  await press("Control+v");
+  await expect.poll(() => cells.allTextContents()).toEqual(["", "Chi", "", "Bình"]);
+  await cells.last().click();
+  await press("Control+v");
+  await expect.poll(() => cells.allTextContents()).toEqual(["", "Chi", "", "", "5.", "Chi"]);
 });
 
 test("what is cut from a slide goes from there, however soon something else is done", async () => {

@@ -28,6 +28,8 @@ export interface Words {
   readonly kind: "text";
   readonly text: string;
   readonly look: Look;
+  /** The number or sign of an item, where no list says that. */
+  readonly isLabel?: boolean;
 }
 
 export interface Equation {

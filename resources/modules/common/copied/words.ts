@@ -65,8 +65,9 @@ export function itemsIn(blocks: readonly Block[]): Map<Paragraph, Item> {
 /** The words of an item behind its label, where no list says that. */
 export function labelled({ label }: Item, pieces: readonly Piece[]): readonly Piece[] {
   const isAlone = !pieces.some(isSaid);
-  const text: Piece = { kind: "text", text: isAlone ? label : `${label} `, look: {} };
-  return isAlone ? [text] : [text, ...pieces];
+  const text = isAlone ? label : `${label} `;
+  const first: Piece = { kind: "text", text, look: {}, isLabel: true };
+  return isAlone ? [first] : [first, ...pieces];
 }
 
 /** Contents in which the labels of some items are text. Those behind them keep their numbers. */

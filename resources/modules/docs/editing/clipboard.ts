@@ -39,6 +39,7 @@ import { writeLists } from "./copied-lists.ts";
 import { writeNotes } from "./copied-notes.ts";
 import { cutSelected } from "./deleting.ts";
 import { pictureEntry, pictureUrl } from "./file-pictures.ts";
+import { landsNumbered } from "./filling.ts";
 import { marksAt, marksForLetters } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { pictureNode, replaceInline, roomAt, roomInText, tableNode } from "./insert.ts";
@@ -205,9 +206,12 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const miss = (count: number) => {
       lost = count;
     };
-    const inCell = cellAround($from) !== undefined;
-    const inLine = $from.parentOffset > 0;
-    const around = { looks, room, pPr, rPr: rPrOf(set), inCell, inLine, miss, mayLead };
+    const around = {
+      ...{ looks, room, pPr, rPr: rPrOf(set), miss, mayLead },
+      inCell: cellAround($from) !== undefined,
+      isNumbered: landsNumbered(selection, looks),
+      inLine: $from.parentOffset > 0,
+    };
     const reading = blocksOfHtml(html, around, data.getData("text/rtf"));
     await land(view, reading, (tr, blocks) => putBlocks(tr, blocks.length > 0 ? blocks : lines));
     tellOf({ lost });

@@ -4,6 +4,7 @@ import { Selection, type Transaction } from "prosemirror-state";
 import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
+import type { Looks } from "../showing/looks.ts";
 import { CaretAboveTaken } from "./above-taken.ts";
 import { cellAround, selectedCells } from "./cells.ts";
 import { addColumns, addRows, fitted } from "./table-parts.ts";
@@ -28,6 +29,31 @@ export function wordsOfCell({ content }: Slice, { $from }: Selection): readonly 
     : undefined;
 }
 
+/** Where the first of some copied cells lands, which have so many columns. */
+function landingOf(selection: Selection, columns: number) {
+  const selected = selectedCells(selection);
+  const around = selected ? undefined : cellAround(selection.$from);
+  const { start, grid } = selected ?? around ?? {};
+  if (!start || !grid) return undefined;
+  const isBelow = selection instanceof CaretAboveTaken && columns === widthOf(grid);
+  const first = isBelow
+    ? { row: grid.places.length, column: 0 }
+    : (selected?.cells[0] ?? around?.cell);
+  return first && { start, grid, first };
+}
+
+/** Whether a copied cell, by its place among the others, lands in one that is numbered itself. */
+export const landsNumbered =
+  (selection: Selection, looks: Looks) =>
+  ({ row, column }: Pick<Cell, "row" | "column">, columns: number): boolean => {
+    const { grid, first } = landingOf(selection, columns) ?? {};
+    if (!grid || !first) return false;
+    // Rows that are added are like the last one.
+    const places = grid.places[first.row + row] ?? grid.places.at(-1);
+    const line = places?.[first.column + column]?.node.children.find(child => child.isTextblock);
+    return line !== undefined && looks.paragraph(line.attrs.pPr).list !== undefined;
+  };
+
 /**
  * Puts copied cells into those of the table at the caret, from the first selected one on, and adds the rows and columns
  * that they need. Nothing happens where there is no table, or where more than cells was copied.
@@ -38,16 +64,9 @@ export function fillCells(
   source: Source,
 ): Transaction | undefined {
   const copied = onlyCells(blocks);
-  if (copied?.cells.length === 1) return undefined;
-  const selected = selectedCells(tr.selection);
-  const around = selected ? undefined : cellAround(tr.selection.$from);
-  const { start, grid } = selected ?? around ?? {};
-  if (!copied || !start || !grid) return undefined;
-  const isBelow = tr.selection instanceof CaretAboveTaken && widthOf(copied) === widthOf(grid);
-  const first = isBelow
-    ? { row: grid.places.length, column: 0 }
-    : (selected?.cells[0] ?? around?.cell);
-  if (!first) return undefined;
+  const landing = copied && landingOf(tr.selection, widthOf(copied));
+  if (!landing || copied.cells.length === 1) return undefined;
+  const { start, grid, first } = landing;
   const rows = first.row + copied.places.length - grid.places.length;
   const columns = first.column + widthOf(copied) - widthOf(grid);
   if (columns > 0) addColumns(tr, start - 1, columns, source);

@@ -40,6 +40,8 @@ export interface Surroundings {
   readonly rPr: string;
   /** Cells alone go into those of a table, which keeps its widths, its letters and where its columns have them. */
   readonly inCell?: boolean;
+  /** Whether one of them, which have so many columns, lands in a cell that is numbered itself. Its own number gives way. */
+  readonly isNumbered?: ((cell: CellPlace, columns: number) => boolean) | undefined;
   /** The first paragraph goes on in a line that has begun, where no list tells its number. */
   readonly inLine?: boolean;
   /** Called with the number of the pictures that do not come along. */
@@ -189,9 +191,12 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
     const { width: span, height, fill, blocks } = place.cell;
     const shading = fill && filling(fill);
     if (place.row < row) return { blocks: [], span, shading, merges: "continue" };
+    const { inCell, isNumbered } = surroundings;
+    const givesWay = inCell && blocks.every(isNumber) && isNumbered?.(place, columns);
     const inside = { ...room, width: (room.width * span) / columns };
+    const around = { ...surroundings, pPr: "", rPr, room: inside, isNumbered: undefined };
     return {
-      blocks: nodesOf(blocks, { ...surroundings, pPr: "", rPr, room: inside }),
+      blocks: givesWay ? [] : nodesOf(blocks, around),
       span,
       shading,
       merges: height > 1 ? "restart" : undefined,
@@ -208,6 +213,11 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
       : block,
   );
 }
+
+/** Whether it is an item without words, whose number is text. */
+const isNumber = (block: Block) =>
+  block.kind === "paragraph" &&
+  block.pieces.every(piece => piece.kind === "text" && piece.isLabel === true);
 
 function inlineNodes(piece: Piece, room: Surroundings["room"]): Node[] {
   switch (piece.kind) {

@@ -77,23 +77,39 @@ test("words come back whole in their text, and keep their link to a slide wherev
   expect(pasted()).toMatchObject({ fontSize: 18, hyperlink: "slide:0" });
 });
 
-test("a list that is pasted behind words of its own text has its numbers and looks there", () => {
+// biome-ignore format: a table
+test.each<[what: string, from: string, to: string, isBack: boolean, lines: string]>([
+  ["a list behind other words", "một", "ba", false, "Chọn: 1. một|a) xanh|b) đỏ|2. hai|3. ba"],
+  ["items further in", "xanh", "hai", false, "Chọn: a) xanh|b) đỏ|1. hai|2. một|3. ba"],
+  ["half an item", "nh", "đỏ", false, "Chọn: nh|a) đỏ|1. một|a) xa|2. hai|3. ba"],
+  ["half an item, back at once", "nh", "đ", true, "Chọn: |1. một|a) xanh|b) đỏ|2. hai|3. ba"],
+  ["an item and half of one further in, back at once", "một", "xa", true, "Chọn: |1. một|a) xanh|b) đỏ|2. hai|3. ba"],
+])("what is cut has its numbers and looks wherever it is pasted in its text: %s", (_, from, to, isBack, told) => {
   const node = { type: "shape", sourceId: "e", durableId: "e", isText: true };
   deck.set({ slides: [{ durableId: "a", nodes: [node] }], selection: { nodes: [node] } } as never);
-  const bullet = { type: "number", numType: "alphaLcParenR" } as const;
-  const items = ["một", "hai", "ba"].map(text => ({ bullet, runs: [{ text, fontSize: 40 }] }));
+  const items = ["một", "xanh", "đỏ", "", "hai", "ba"].map(text => {
+    const level = /xanh|đỏ/.test(text) ? 1 : 0;
+    const bullet = { type: "number", numType: level ? "alphaLcParenR" : "arabicPeriod" } as const;
+    return { level, bullet, runs: [{ text, fontSize: 40 }] };
+  });
   const { doc } = documentOf([{ runs: [{ text: "Chọn: " }] }, ...items]);
-  const behind = doc.child(0).nodeSize - 1;
-  const selection = TextSelection.create(doc, behind + 2, doc.content.size - 1);
+  const placeOf = (words: string) => {
+    let place = 0;
+    doc.descendants(({ text = "" }, pos) => {
+      if (text.includes(words)) place = pos + text.indexOf(words);
+    });
+    return place;
+  };
+  const selection = TextSelection.create(doc, placeOf(from), placeOf(to) + to.length);
   const state = EditorState.create({ doc, selection });
   const html = copiedFrom(state)["text/html"] ?? "";
   const cut = state.apply(state.tr.deleteSelection());
-  const there = cut.apply(cut.tr.setSelection(TextSelection.create(cut.doc, behind)));
+  const behind = TextSelection.create(cut.doc, doc.child(0).nodeSize - 1);
+  const there = isBack ? cut : cut.apply(cut.tr.setSelection(behind));
   const pasted = there.apply(withContents(there, readWords(html).blocks)).doc;
-  const lines = pasted.children.slice(0, 3).map(line => ({
-    ...attrsOf(line).format,
-    runs: line.children.map(piece => ({ text: piece.textContent })),
-  }));
-  expect(paragraphsText(lines)).toBe("Chọn: a) một\nb) hai\nc) ba");
+  const lines = pasted.children
+    .filter(({ textContent }) => textContent)
+    .map(line => ({ ...attrsOf(line).format, runs: [{ text: line.textContent }] }));
+  expect(paragraphsText(lines)).toBe(told.replaceAll("|", "\n"));
   expect(pasted.child(1).firstChild?.marks[0]?.attrs.look.fontSize).toBe(40);
 });

@@ -1,5 +1,5 @@
 /** What was copied, as text of a slide: in the font and size of the text around it, with the looks that mean something. */
-import { Fragment, Slice } from "prosemirror-model";
+import { Fragment, type Node, Slice } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
 import { type Numerals, usualBullet } from "../../../../main/common/lists/labels.ts";
 import { lookup } from "../../../../main/common/values.ts";
@@ -169,8 +169,17 @@ function itemWithin(here: Format, item: Format): Format | undefined {
   return { ...item, ...hangingAt(Math.min(from + level, DEEPEST_LEVEL), indent) };
 }
 
-/** The last copy of a text here: as it is read when it is pasted, where it was, and with all of its looks. */
-let copied: { readonly read: string; readonly text: string; readonly slice: Slice } | undefined;
+/** A copy of a text here: as it is read when it is pasted, where it was, and with all of its looks. */
+interface OwnCopy {
+  readonly read: string;
+  readonly text: string;
+  readonly slice: Slice;
+  /** It begins with a line, and not within one. */
+  readonly isWhole: boolean;
+}
+
+/** The last one. */
+let copied: OwnCopy | undefined;
 
 /** The text that is open, among the slides as they stand now; nothing in a master. */
 function textNow(): string | undefined {
@@ -179,35 +188,51 @@ function textNow(): string | undefined {
   return text && JSON.stringify([text, deck.now.slides.map(({ durableId }) => durableId)]);
 }
 
-/** Such a copy as it goes on in a line, where the first item of a list has its number as text. */
-function inLine(slice: Slice, blocks: readonly Block[], here: Format): Slice {
-  const lists = blocks.map(block => (block.kind === "paragraph" ? block.list : undefined));
-  const [item] = itemsIn(blocks).values();
-  if (!item || !lists[0]?.isOrdered || lists.length === 1) return slice;
-  if (!itemWithin(here, attrsOf(slice.content.child(0)).format)) return slice;
-  const lines = slice.content.content.map((line, i) => {
-    if (i === 0) {
-      const label = schema.text(`${item.label} `, line.firstChild?.marks);
-      return line.copy(line.content.addToStart(label));
-    }
-    if (lists[i] !== lists[0]) return line;
-    const { format } = attrsOf(line);
-    const bullet = { ...format.bullet, startAt: item.number + 1 };
-    return line.type.create({ ...line.attrs, format: { ...format, bullet } }, line.content);
+/** The lines below an item that no longer counts, in whose list they go on with the next number. */
+function numberedBelow(item: Node, lines: readonly Node[]): Node[] {
+  const { bullet, level: from = 0 } = attrsOf(item).format;
+  const { numType, startAt } = bullet ?? {};
+  let goesOn = true;
+  return lines.map(line => {
+    const { bullet: own, level = 0 } = attrsOf(line).format;
+    const isAlike = own?.type === "number" && own.numType === numType && own.startAt === startAt;
+    goesOn &&= level > from || (level === from && isAlike);
+    return goesOn && level === from
+      ? withBullet(line, { ...own, type: "number", startAt: (startAt ?? 1) + 1 })
+      : line;
   });
+}
+
+function withBullet(line: Node, bullet: BulletSpec): Node {
+  const format = { ...attrsOf(line).format, bullet };
+  return line.type.create({ ...line.attrs, format }, line.content);
+}
+
+/** Such a copy as it goes on in a line, where the first item of a list has its number as text. */
+function inLine(slice: Slice, [block]: readonly Block[], here: Format): Slice {
+  const [first, ...others] = slice.content.content;
+  const item = block?.kind === "paragraph" && block.list?.isOrdered && itemsIn([block]).get(block);
+  if (!first || !item || others.length === 0) return slice;
+  if (!itemWithin(here, attrsOf(first).format)) return slice;
+  const label = schema.text(`${item.label} `, first.firstChild?.marks);
+  const lines = [first.copy(first.content.addToStart(label)), ...numberedBelow(first, others)];
   return new Slice(Fragment.from(lines), slice.openStart, slice.openEnd);
 }
 
 /** Puts words in the selection's place that come from the same text, with all of their looks. */
 function withOwnWords(state: EditorState, blocks: readonly Block[]): Transaction | undefined {
   if (copied?.read !== JSON.stringify(blocks) || copied.text !== textNow()) return undefined;
-  const { slice } = copied;
+  const { slice, isWhole } = copied;
   const tr = state.tr.deleteSelection();
   const { $from } = tr.selection;
-  const isNew = $from.parent.content.size === 0;
-  tr.replaceSelection(isNew ? slice : inLine(slice, blocks, attrsOf($from.parent).format));
-  if (isNew && slice.content.childCount > 1)
-    tr.setNodeMarkup($from.before(), null, slice.content.firstChild?.attrs);
+  const { parent, parentOffset } = $from;
+  const isNew = parent.content.size === 0;
+  const isAbove = !isNew && parentOffset === 0 && isWhole;
+  tr.replaceSelection(isNew || isAbove ? slice : inLine(slice, blocks, attrsOf(parent).format));
+  if (slice.content.childCount === 1) return tr;
+  if (isNew || isAbove) tr.setNodeMarkup($from.before(), null, slice.content.firstChild?.attrs);
+  // The line that was there is now behind the last of them.
+  if (isAbove) tr.setNodeMarkup(tr.selection.$from.before(), null, parent.attrs);
   return tr;
 }
 
@@ -283,16 +308,24 @@ export function editsOfContents(blocks: readonly Block[]): EditParagraph[] {
   });
 }
 
+/** The selected lines. The number of one that is selected from its middle does not come along. */
+function linesIn({ doc, selection: { $from, from, to } }: EditorState): readonly Node[] {
+  const lines = doc.cut(from, to).children;
+  const [first, ...others] = lines;
+  return first && $from.parentOffset > 0 && attrsOf(first).format.bullet?.type === "number"
+    ? [withBullet(first, { type: "none" }), ...numberedBelow(first, others)]
+    : lines;
+}
+
 /** The selected text in the forms that pages and other programs read. A part of a line is no paragraph. */
-export function copiedFrom({ doc, selection }: EditorState): Readonly<Record<string, string>> {
-  const paragraphs: SlideParagraph[] = [];
-  doc.cut(selection.from, selection.to).forEach(paragraph => {
-    const { format } = attrsOf(paragraph);
+export function copiedFrom(state: EditorState): Readonly<Record<string, string>> {
+  const { doc, selection } = state;
+  const paragraphs = linesIn(state).map((paragraph): SlideParagraph => {
     const runs = paragraph.children.map(piece => ({
       ...runOf(piece, paragraph).look,
       text: piece.textContent,
     }));
-    paragraphs.push({ ...format, runs });
+    return { ...attrsOf(paragraph).format, runs };
   });
   const [only, ...others] = paragraphs;
   const isPart = others.length === 0;
@@ -301,7 +334,8 @@ export function copiedFrom({ doc, selection }: EditorState): Readonly<Record<str
     : paragraphsHtml(paragraphs, nameOfSlide);
   const text = textNow();
   const read = JSON.stringify(readWords(html).blocks);
-  copied = text ? { read, text, slice: doc.slice(selection.from, selection.to) } : undefined;
+  const slice = doc.slice(selection.from, selection.to);
+  copied = text ? { read, text, slice, isWhole: selection.$from.parentOffset === 0 } : undefined;
   return {
     "text/html": html,
     "text/plain": paragraphsText(isPart ? [{ runs: only?.runs ?? [] }] : paragraphs),
