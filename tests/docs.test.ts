@@ -441,14 +441,19 @@ test("whoever leaves a search that finds nothing more goes on writing where she 
   await app.window.keyboard.type("hokm");
   await press("Escape", "1", "Control+f");
   await app.window.keyboard.type("thành");
-  await page.frame.getByLabel("Thay bằng").fill("xong");
-  await press("Enter", "Enter", "Escape", "2", "Control+f");
+  // Half a word may be found nowhere, and the search goes on from the second place all the same.
+  await press("Enter", "x", "Backspace");
+  const replacement = page.frame.getByLabel("Thay bằng");
+  await replacement.fill("xong");
+  await press("Enter");
+  await replacement.fill("đủ");
+  await press("Enter", "Escape", "2", "Control+f");
   await app.window.keyboard.type("ho");
   await page.text.getByText("Em").click();
   await press("End");
   await page.frame.getByRole("searchbox").click();
   await press("End", "k", "Escape", "3");
-  await expect.poll(() => lines(page)).toEqual(["Bài12", "Em3", "Đã hoàn xong, xong công"]);
+  await expect.poll(() => lines(page)).toEqual(["Bài12", "Em3", "Đã hoàn đủ, xong công"]);
   await save(page.frame);
 });
 

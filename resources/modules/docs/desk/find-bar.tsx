@@ -18,14 +18,21 @@ function standsBeside({ layout, view }: Editor, wanted: string, mindCase: boolea
   return shown.some(place => place.textContent?.search(pattern) !== -1);
 }
 
-/**
- * Gives what shows a range that is found. Without one the caret goes back to where the user has left the text, behind what
- * was selected there.
- */
-function useShowing(editor: Editor): (found?: Range) => void {
+interface Showing {
+  /**
+   * Shows a range that is found. Without one the caret goes back to where the user has left the text, behind what was
+   * selected there.
+   */
+  readonly show: (found?: Range) => void;
+  /** Where a search begins that has other letters now: half a Vietnamese word often finds nothing. */
+  readonly start: () => number;
+}
+
+function useShowing(editor: Editor): Showing {
   const { view } = editor;
   const left = useRef<Place>(undefined);
   const shown = useRef<Selection>(undefined);
+  const last = useRef<Range>(undefined);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     const forget = () => left.current && forgetPlace(view, left.current);
@@ -34,6 +41,7 @@ function useShowing(editor: Editor): (found?: Range) => void {
       // Commands give the keyboard to the text as well.
       if (shown.current?.eq(selection)) return;
       forget();
+      last.current = undefined;
       left.current = keepPlace(view, { from: selection.to, to: selection.to });
     };
     leave();
@@ -43,12 +51,13 @@ function useShowing(editor: Editor): (found?: Range) => void {
       forget();
     };
   }, [view]);
-  return found => {
+  const show = (found?: Range) => {
     // A key that is held down comes again before the page is drawn anew, and would replace the last letters once more.
     redraw();
     if (found) {
       editor.show(found, true);
       shown.current = view.state.selection;
+      last.current = found;
       return;
     }
     editor.unmark();
@@ -58,6 +67,7 @@ function useShowing(editor: Editor): (found?: Range) => void {
     // What she has chosen for her next letters goes with any selection.
     if (!caret.eq(view.state.selection)) view.dispatch(tr.setSelection(caret));
   };
+  return { show, start: () => (last.current ?? view.state.selection).from };
 }
 
 /** Finding and replacing, above the document. Each new `call` brings the keyboard here. */
@@ -80,7 +90,7 @@ export function FindBar({
     [doc, wanted, mindCase, editor],
   );
   const current = found.findIndex(({ from, to }) => from === selection.from && to === selection.to);
-  const show = useShowing(editor);
+  const { show, start } = useShowing(editor);
 
   useEffect(() => {
     const selected = call > 0 && wordsToFind(editor.doc, editor.view.state.selection, editor.looks);
@@ -97,7 +107,7 @@ export function FindBar({
   const showFrom = (pos: number, among: readonly Range[]) =>
     show(among.find(({ from }) => from >= pos) ?? among[0]);
   const search = (wanted: string, mindCase: boolean) =>
-    showFrom(selection.from, findRaised(doc, wanted, mindCase, editor.looks));
+    showFrom(start(), findRaised(doc, wanted, mindCase, editor.looks));
   const next = () => showFrom(selection.to, found);
   const previous = () => show(found.findLast(({ to }) => to <= selection.from) ?? found.at(-1));
   const replace = () => {
