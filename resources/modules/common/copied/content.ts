@@ -126,6 +126,10 @@ export function onlyTable(blocks: readonly Block[]): Table | undefined {
 /** Whether something is to be seen of a piece. */
 export const isSaid = (piece: Piece) => piece.kind !== "text" || piece.text.trim() !== "";
 
+/** Whether there is no more than one paragraph, but for empty lines: so it is copied together with its end. */
+export const isOneParagraph = ([, ...others]: readonly Block[]): boolean =>
+  others.every(block => block.kind === "paragraph" && !block.pieces.some(isSaid));
+
 /** Whether a table is more than one text. */
 export const hasCells = ({ rows }: Table): boolean => rows.length > 1 || (rows[0]?.length ?? 0) > 1;
 

@@ -5,6 +5,7 @@ import {
   type Block,
   type CellPlace,
   hasCells,
+  isOneParagraph,
   type List,
   type Look,
   looksApart,
@@ -98,7 +99,7 @@ export async function blocksOfHtml(
   const isWords = !inCell && table && !hasCells(table) && OF_WORKBOOK.test(html);
   const written = isWords ? (table.rows[0]?.[0]?.cell.blocks ?? []) : blocks;
   // A single item brings no number into a line.
-  const joined = surroundings.inLine && written.length > 1 ? written[0] : undefined;
+  const joined = surroundings.inLine && !isOneParagraph(written) ? written[0] : undefined;
   const numbered = withLabels(written, item => item === joined && item.list?.isOrdered === true);
   return nodesOf(numbered, { ...surroundings, rPr, inCell });
 }

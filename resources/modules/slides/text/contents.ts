@@ -17,6 +17,7 @@ import type { EditParagraph } from "../../../../main/deck/writers/index.ts";
 import {
   type Block,
   begins,
+  isOneParagraph,
   type List,
   looksApart,
   type Paragraph,
@@ -209,10 +210,11 @@ function withBullet(line: Node, bullet: BulletSpec): Node {
 }
 
 /** Such a copy as it goes on in a line, where the first item of a list has its number as text. */
-function inLine(slice: Slice, [block]: readonly Block[], here: Format): Slice {
+function inLine(slice: Slice, blocks: readonly Block[], here: Format): Slice {
   const [first, ...others] = slice.content.content;
+  const [block] = blocks;
   const item = block?.kind === "paragraph" && block.list?.isOrdered && itemsIn([block]).get(block);
-  if (!first || !item || others.length === 0) return slice;
+  if (!first || !item || isOneParagraph(blocks)) return slice;
   if (!itemWithin(here, attrsOf(first).format)) return slice;
   const label = schema.text(`${item.label} `, first.firstChild?.marks);
   const lines = [first.copy(first.content.addToStart(label)), ...numberedBelow(first, others)];
@@ -229,7 +231,8 @@ function withOwnWords(state: EditorState, blocks: readonly Block[]): Transaction
   const isNew = parent.content.size === 0;
   const isAbove = !isNew && parentOffset === 0 && isWhole;
   tr.replaceSelection(isNew || isAbove ? slice : inLine(slice, blocks, attrsOf(parent).format));
-  if (slice.content.childCount === 1) return tr;
+  // Within a line it is a row of words.
+  if (slice.content.childCount === 1 || !slice.content.firstChild?.isTextblock) return tr;
   if (isNew || isAbove) tr.setNodeMarkup($from.before(), null, slice.content.firstChild?.attrs);
   // The line that was there is now behind the last of them.
   if (isAbove) tr.setNodeMarkup(tr.selection.$from.before(), null, parent.attrs);
@@ -254,7 +257,7 @@ export function withContents(state: EditorState, blocks: readonly Block[]): Tran
   const formats = () => itemFormats(around.fontSize, hang < 0 ? hang : undefined);
   let formatOf = formats();
   // A single item brings no number into a line.
-  const isPart = content.size > 0 && blocks.length === 1;
+  const isPart = content.size > 0 && isOneParagraph(blocks);
   const lines = linesOf(isPart ? blocks.map(block => ({ ...block, list: undefined })) : blocks);
   for (const [i, line] of lines.entries()) {
     const { item, pieces } = line;
@@ -313,7 +316,10 @@ function linesIn({ doc, selection: { $from, from, to } }: EditorState): readonly
   const lines = doc.cut(from, to).children;
   const [first, ...others] = lines;
   return first && $from.parentOffset > 0 && attrsOf(first).format.bullet?.type === "number"
-    ? [withBullet(first, { type: "none" }), ...numberedBelow(first, others)]
+    ? [
+        withBullet(first, { type: "none" }),
+        ...(first.content.size > 0 ? numberedBelow(first, others) : others),
+      ]
     : lines;
 }
 
