@@ -13,10 +13,13 @@ const isPlain = (path: Path) => path.some(({ open }) => hasTag(open, `w:text|${C
 const othersIn = (path: Path, known: Path) =>
   path.filter(one => known.every(({ id }) => id !== one.id));
 
+/** Filled in by other means than writing, as the title of a cover page is. */
+const COMPUTED = "w:dataBinding|w15:dataBinding|w:docPartObj";
+
 /** Whether nobody goes on writing where it ends: a hint is no text yet, and the others are complete as the file has them. */
 const isComplete = (wrapper: Wrapper) =>
   !isFilled(wrapper) &&
-  (hasTag(wrapper.open, `w:showingPlcHdr|${CHOICES}`) ||
+  (hasTag(wrapper.open, `w:showingPlcHdr|${CHOICES}|${COMPUTED}`) ||
     /ontentLocked$/.test(attributeIn(wrapper.open, "w:lock", "w:val") ?? ""));
 
 /** The controls, with what is around them, in which words stand that take the place of a range, or are written at a caret. */
