@@ -43,6 +43,16 @@ test.each<[html: string, below: "none" | "char" | "number", lines: string]>([
   expect(shown.join("|")).toBe(lines);
 });
 
+test.each([
+  ["<ol><li>một<li>hai</ol>", "Chọn 1. một|hai"],
+  ["<ol><li>một</ol><p><br></p>", "Chọn một|"],
+])("%s behind words", (html, lines) => {
+  const { doc } = documentOf([{ runs: [{ text: "Chọn " }] }]);
+  const state = EditorState.create({ doc, selection: TextSelection.atEnd(doc) });
+  const pasted = state.apply(withContents(state, readWords(html).blocks)).doc;
+  expect(pasted.children.map(({ textContent }) => textContent).join("|")).toBe(lines);
+});
+
 test("in a list with signs close to their words, a sign below a number stands further in than that", () => {
   const hanging = { bullet: { type: "char", char: "•" }, marL: 18, indent: -18 } as const;
   const { doc } = documentOf([{ ...hanging, runs: [] }]);
