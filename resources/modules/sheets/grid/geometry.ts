@@ -8,7 +8,7 @@ import { type Book, type CellRange, layoutOf, type Row, type Sheet } from "../wo
 import { Axis } from "./axis.ts";
 import { across, neededHeight, usualHeight } from "./needed-height.ts";
 import { refittedRows } from "./refitted-rows.ts";
-import { PIXELS_PER_POINT, textWidth } from "./text-measure.ts";
+import { exactDigitWidth, PIXELS_PER_POINT } from "./text-measure.ts";
 
 export interface Geometry {
   readonly rows: Axis;
@@ -24,14 +24,8 @@ export interface Box {
   readonly height: number;
 }
 
-/** The width of a digit in the workbook's default font, in which columns are measured. */
-export function digitWidth({ file }: Book): number {
-  const { fontSize, fontFamily } = file.styles[0] ?? {};
-  return Math.max(
-    1,
-    Math.round(textWidth("0", { fontSize, fontFamily: file.normalFontName ?? fontFamily })),
-  );
-}
+/** The whole pixels of a digit in the workbook's default font, in which columns are measured. */
+export const digitWidth = (book: Book) => Math.max(1, Math.round(exactDigitWidth(book)));
 
 const known = new WeakMap<Sheet, Geometry & { version: number }>();
 

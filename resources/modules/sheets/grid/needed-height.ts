@@ -5,7 +5,14 @@ import { asDrawn } from "../workbook/look.ts";
 import type { Book, Cell, CellRange, Row, Sheet, Style } from "../workbook/model.ts";
 import { styleOf } from "../workbook/styles.ts";
 import type { Axis } from "./axis.ts";
-import { LINE_HEIGHT, lineCount, PADDING, PIXELS_PER_POINT, textWidth } from "./text-measure.ts";
+import {
+  exactDigitWidth,
+  LINE_HEIGHT,
+  lineCount,
+  PADDING,
+  PIXELS_PER_POINT,
+  textWidth,
+} from "./text-measure.ts";
 
 const TALLEST_ROW = 545;
 
@@ -13,6 +20,9 @@ const TALLEST_ROW = 545;
 export interface Across {
   readonly columns: Axis;
   readonly merged: ReadonlyMap<string, CellRange>;
+  /** How much higher than ours each of several lines is, and how much of a column's width they get. */
+  readonly spacing?: number;
+  readonly room?: number;
 }
 
 export const across = (columns: Axis, merges: readonly CellRange[]): Across => ({
@@ -27,12 +37,26 @@ export const usualHeight = ({ file }: Sheet) =>
 export const lineHeightOf = ({ fontSize = 11 }: Partial<Style> = {}) =>
   fontSize * PIXELS_PER_POINT * LINE_HEIGHT;
 
+/**
+ * The same columns as other programs fill them. Some leave up to 15% more between lines, as the usual height tells
+ * unless it was set by hand. Others break lines earlier: they do not round a digit's width, and draw letters up to 5% wider.
+ */
+export function acrossElsewhere(here: Across, book: Book, sheet: Sheet): Across {
+  const spacing = usualHeight(sheet) / lineHeightOf(book.file.styles[0]);
+  const digit = exactDigitWidth(book);
+  return {
+    ...here,
+    spacing: Math.min(1.15, Math.max(1, spacing)),
+    room: Math.min(1, (0.95 * digit) / Math.round(digit)),
+  };
+}
+
 /** What those cells of a row need that count. An empty one needs a line of its own letters, where it does. */
 export function neededHeight(
   book: Book,
   cells: Row,
   row: number,
-  { columns, merged }: Across,
+  { columns, merged, spacing = 1, room = 1 }: Across,
   counts = (cell: Cell) => cell.value !== null,
 ): number {
   let tallest = 0;
@@ -45,7 +69,7 @@ export function neededHeight(
     tallest = Math.max(tallest, line);
     if (cell.value === null || (!wrapText && !textRotation)) return;
     const width =
-      (merge ? columns.end(merge.endColumn) - columns.start(column) : columns.size(column)) -
+      room * (merge ? columns.end(merge.endColumn) - columns.start(column) : columns.size(column)) -
       2 * PADDING -
       1;
     const { text, style } = asDrawn(formatValue(book, cell.value, own.numberFormat), own);
@@ -53,10 +77,9 @@ export function neededHeight(
     const angle = ((textRotation > 90 ? textRotation - 90 : textRotation) * Math.PI) / 180;
     const turned = () =>
       textRotation === 255 ? text.length * line : textWidth(text, style) * Math.sin(angle) + line;
-    tallest = Math.max(
-      tallest,
-      textRotation ? turned() : line * (wraps ? lineCount(text, style, width) : 1),
-    );
+    const lines = wraps ? lineCount(text, style, width) : 1;
+    const straight = lines > 1 ? lines * line * spacing : line;
+    tallest = Math.max(tallest, textRotation ? turned() : straight);
   });
   return Math.min(TALLEST_ROW, Math.ceil(tallest) + 1);
 }

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
+import { withCells } from "../workbook/cells.ts";
 import { changeLines } from "../workbook/lines.ts";
 import { type Book, type Sheet, type StyleDelta, withSheet } from "../workbook/model.ts";
 import { type Shifting, shiftLines } from "../workbook/structure.ts";
@@ -43,6 +44,9 @@ const type = (ref: string, text: string) =>
   onSheet((sheet, book) => typeInto(book, sheet, at(ref), text));
 const format = (ref: string, style: StyleDelta) =>
   onSheet(sheet => formatCells(sheet, range(ref), style));
+/** What a formula of the row says since one of its marks was typed. */
+const result = (ref: string, value: string | number) =>
+  onSheet(sheet => withCells(sheet, [[at(ref), { value, formula: "A1", computed: true }]]));
 const hide = onSheet(sheet =>
   changeLines(sheet, { kind: "set-rows-hidden", start: 0, end: 0, hidden: true }),
 );
@@ -55,16 +59,22 @@ test.each<[string, Step[], Record<number, number>]>([
   ["marks", ["A1", "A2", "A3", "A4"].map(ref => type(ref, "9")), {}],
   ["a colour", [format("A1:C5", { fillColor: "#ffff00" })], {}],
   ["a remark as long as before", [type("B1", `${lines(3)}\nGiỏi`)], {}],
-  ["one that is a line shorter", [type("B1", lines(3))], { 0: 55 }],
-  ["one that is shorter than that beside it", [type("B1", "Khá")], { 0: 37 }],
+  ["one that is a line shorter", [type("B1", lines(3))], { 0: 61 }],
+  ["one that is shorter than that beside it", [type("B1", "Khá")], { 0: 41 }],
+  [
+    "one that just fits its line",
+    [type("B1", "Em học tốt hơn, đọc to và rõ hơn nhiều rồi"), type("C1", "")],
+    { 0: 41 },
+  ],
   ["the end of both", [type("B1", ""), type("C1", "")], { 0: 20 }],
-  ["longer ones", ["B1", "B2", "B3"].map(ref => type(ref, lines(5))), { 0: 91, 1: 91, 2: 91 }],
+  ["longer ones", ["B1", "B2", "B3"].map(ref => type(ref, lines(5))), { 0: 101, 1: 101, 2: 101 }],
   ["a shorter one in a row that was set by hand", [type("B5", "Khá")], {}],
-  ["a shorter one in a row that is hidden then", [type("B1", "Khá"), hide], { 0: 37 }],
-  ["a row above", [shift("insert-rows", 0), type("B2", "Khá"), type("A4", "9")], { 1: 37 }],
-  ["a column before", [shift("insert-cols", 0), type("C1", "Khá"), type("B3", "9")], { 0: 37 }],
-  ["the loss of the remarks' column", [shift("remove-cols", 1)], { 0: 37 }],
+  ["a shorter one in a row that is hidden then", [type("B1", "Khá"), hide], { 0: 41 }],
+  ["a row above", [shift("insert-rows", 0), type("B2", "Khá"), type("A4", "9")], { 1: 41 }],
+  ["a column before", [shift("insert-cols", 0), type("C1", "Khá"), type("B3", "9")], { 0: 41 }],
+  ["the loss of the remarks' column", [shift("remove-cols", 1)], { 0: 41 }],
   ["the loss of another column", [shift("remove-cols", 0)], {}],
+  ["longer and shorter results", [result("D2", lines(3)), result("B1", "Khá")], { 0: 41, 1: 61 }],
   ["larger letters", [format("A2", { fontSize: 20 })], { 1: 34 }],
   ["their end", [format("A2", { fontSize: 20 }), type("A2", "")], { 1: 34 }],
 ])("rows are fitted to their words after %s", async (_, steps, expected) => {

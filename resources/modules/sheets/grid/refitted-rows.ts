@@ -6,13 +6,22 @@
 import { rowOf } from "../workbook/cells.ts";
 import { type Book, type Cell, layoutOf, type Row, type Sheet } from "../workbook/model.ts";
 import type { Axis } from "./axis.ts";
-import { across, lineHeightOf, neededHeight, usualHeight } from "./needed-height.ts";
+import {
+  across,
+  acrossElsewhere,
+  lineHeightOf,
+  neededHeight,
+  usualHeight,
+} from "./needed-height.ts";
 import { PIXELS_PER_POINT } from "./text-measure.ts";
 
 /** The heights of edited rows, by the columns in which they were measured. */
 const measured = new WeakMap<Axis, WeakMap<Row, number>>();
 
-const isEdited = (cell?: Cell) => !!(cell?.written ?? cell?.delta ?? cell?.reset);
+/** A result in figures is a single line, and one mark may change those of a whole list. */
+const hasNewWords = (cell?: Cell) => !!cell?.computed && typeof cell.value === "string";
+const isEdited = (cell?: Cell) =>
+  !!(cell?.written ?? cell?.delta ?? cell?.reset) || hasNewWords(cell);
 
 /**
  * The rows that get another height than the file has for them, and that height in pixels. Hidden ones are among them:
@@ -28,8 +37,11 @@ export function refittedRows(
   if (sheet.file.meta.defaultRowHeightFixed) return refitted;
   const { rows, merges } = layoutOf(sheet);
   const usual = usualHeight(sheet);
+  const fitting = (needed: number) => (needed > usual + 1 ? needed : usual);
   const halfLine = lineHeightOf(book.file.styles[0]) / 2;
   const here = across(columns, merges);
+  // We compare words by our own measure. A height that we give has to hold them in other programs too.
+  const elsewhere = acrossElsewhere(here, book, sheet);
   // Once rows or columns have moved, only the file knows where the words stood that are gone.
   const there = sheet.shifted ? across(fileColumns, sheet.file.layout.merges) : here;
 
@@ -46,14 +58,17 @@ export function refittedRows(
     const edited = neededHeight(book, cells, row, here, isEdited);
     const others = neededHeight(book, cells, row, here, cell => !isEdited(cell));
     const needed = Math.max(edited, others);
-    const fitting = needed > usual + 1 ? needed : usual;
-    if (fitting < height)
-      return needed <= neededBefore(cells, row, fileRow) - halfLine ? fitting : height;
+    if (fitting(needed) < height) {
+      if (needed > neededBefore(cells, row, fileRow) - halfLine) return height;
+      return Math.min(height, fitting(neededHeight(book, cells, row, elsewhere, () => true)));
+    }
     // A mark moves no row, and other programs give a line up to two pixels less.
     if (edited <= Math.max(height + 2, usual + 1)) return height;
     // Nor does a colour.
     const isTyped = cells.some(cell => cell?.written);
-    return isTyped || needed > neededBefore(cells, row, fileRow) ? edited : height;
+    return isTyped || needed > neededBefore(cells, row, fileRow)
+      ? neededHeight(book, cells, row, elsewhere, isEdited)
+      : height;
   }
 
   const known = measured.get(columns) ?? new WeakMap<Row, number>();

@@ -1,4 +1,4 @@
-import type { Style } from "../workbook/model.ts";
+import type { Book, Style } from "../workbook/model.ts";
 
 export const PIXELS_PER_POINT = 4 / 3;
 export const LINE_HEIGHT = 1.22;
@@ -9,6 +9,9 @@ type Font = Pick<Style, "fontFamily" | "fontSize"> & Partial<Pick<Style, "bold" 
 
 const context = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D;
 let currentFont = "";
+/** Of texts in the current font: the remarks in a list say the same words over and over. */
+const widths = new Map<string, number>();
+const MOST_WIDTHS = 10_000;
 
 /** Carlito comes with the page, and is as wide as Calibri. */
 export const familyOf = (name = "Calibri") =>
@@ -29,8 +32,17 @@ export function lineHeightIn(height: number, { fontSize = 11 }: Font): number {
 
 export function textWidth(text: string, style: Font): number {
   const font = fontOf(style);
+  if (font !== currentFont || widths.size > MOST_WIDTHS) widths.clear();
   if (font !== currentFont) context.font = currentFont = font;
-  return context.measureText(text).width;
+  const width = widths.get(text) ?? context.measureText(text).width;
+  widths.set(text, width);
+  return width;
+}
+
+/** The width of a digit in the workbook's default font. */
+export function exactDigitWidth({ file }: Book): number {
+  const { fontSize, fontFamily } = file.styles[0] ?? {};
+  return textWidth("0", { fontSize, fontFamily: file.normalFontName ?? fontFamily });
 }
 
 export function lineCount(text: string, style: Font, width: number): number {
