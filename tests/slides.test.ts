@@ -388,6 +388,8 @@ test("the user types on while the agent changes something else", async () => {
   await page.getByRole("button", { name: "Hộp chữ" }).click();
   const text = page.getByRole("textbox", { name: "Chữ trên trang" });
   await keyboard.type("Ôn tậpp");
+  // Whoever leaves a text before it is open comes back to a closed one, which has her words too.
+  await expect.poll(() => text.textContent()).toBe("Ôn tậpp");
   await ask(
     `apply_ops {"ops": [{"op": "setNotes", "target": {"slide": 0}, "text": "Hỏi cả lớp"}]}`,
   );
