@@ -3,7 +3,7 @@ import { receiveTransaction, sendableSteps } from "prosemirror-collab";
 import type { Fragment, Node } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
 import { ReplaceStep, type Step, Transform } from "prosemirror-transform";
-import { CaretAboveTaken } from "../editing/above-taken.ts";
+import { CaretAtTaken } from "../editing/at-taken.ts";
 import { nodes } from "../model/schema.ts";
 
 /** The plugin only needs to know its own steps from those of the others. */
@@ -23,7 +23,7 @@ export function taking(state: EditorState, { text, confirms }: Agreed): Transact
   const others = confirms > 0 ? changeOfMind(own, text) : text.steps;
   const authors = [...own.map(() => OWN), ...others.map(() => OTHER)];
   // Else that caret would become an ordinary one.
-  const mapSelectionBackward = !(state.selection instanceof CaretAboveTaken);
+  const mapSelectionBackward = !(state.selection instanceof CaretAtTaken);
   return receiveTransaction(state, [...own, ...others], authors, { mapSelectionBackward });
 }
 

@@ -105,6 +105,7 @@ test.each<[what: string, rows: string, selected: string, change: (tr: Transactio
   ["but not between rows that a cell is merged over", "abc d^f ghi", "gi", copyTo("f"), "ghi abc df ghi"],
   ["they fill cells that are empty or say the same", "abc def .b.", "ac", copyTo("b"), "abc def abc"],
   ["the last rows come back to their place when they are pasted as soon as they are cut", "abc ... ghi", "gi", cutAndPaste(), "abc ... ghi"],
+  ["so do those above empty ones", "abc def ... ghi", "df", cutAndPaste(), "abc def ... ghi"],
   ["also as mere cells, as from another program", "abc def ghi", "di", cutAndPaste("", ({ content }) => new Slice(content, 0, 0)), "abc def ghi"],
   ["but above the row that the caret has gone to", "abc def", "df", cutAndPaste("a"), "def abc"],
   ["rows that are still selected come once more", "abc def", "df", (change, source) => putSlice(change, sliceOf(change.selection, source), source), "abc def def"],

@@ -5,7 +5,7 @@ import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
 import type { Looks } from "../showing/looks.ts";
-import { CaretAboveTaken } from "./above-taken.ts";
+import { CaretAtTaken } from "./at-taken.ts";
 import { cellAround, selectedCells } from "./cells.ts";
 import { addColumns, addRows, fitted } from "./table-parts.ts";
 
@@ -35,7 +35,8 @@ function landingOf(selection: Selection, columns: number) {
   const around = selected ? undefined : cellAround(selection.$from);
   const { start, grid } = selected ?? around ?? {};
   if (!start || !grid) return undefined;
-  const isBelow = selection instanceof CaretAboveTaken && columns === widthOf(grid);
+  const isBelow =
+    selection instanceof CaretAtTaken && selection.isAbove && columns === widthOf(grid);
   const first = isBelow
     ? { row: grid.places.length, column: 0 }
     : (selected?.cells[0] ?? around?.cell);

@@ -7,7 +7,7 @@ import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
 import type { Looks } from "../showing/looks.ts";
-import { aboveTaken, CaretAboveTaken } from "./above-taken.ts";
+import { atTaken, CaretAtTaken } from "./at-taken.ts";
 import { cellAround, frameOf, type SelectedCells, selectedCells } from "./cells.ts";
 import { fillCells, widthOf } from "./filling.ts";
 import { insertRows, redress } from "./table-parts.ts";
@@ -57,7 +57,7 @@ function caretInRow(tr: Transaction, start: number, index: number, looks: Looks)
   const isNumbered = ({ node }: Cell) => looks.paragraph(node.firstChild?.attrs.pPr ?? "").list;
   const { offset = 0 } = inRow.find(cell => !isNumbered(cell)) ?? inRow[0] ?? {};
   const caret = Selection.near(tr.doc.resolve(start + offset + 1));
-  return tr.setSelection(row < index ? aboveTaken(caret) : caret);
+  return tr.setSelection(atTaken(caret, row < index));
 }
 
 /** What stands in a cell, objects as their XML. */
@@ -87,7 +87,7 @@ function numberedLike(copied: Node, there: readonly (Cell | undefined)[]): Node 
 
 /**
  * Puts rows that were copied whole, which come as an open table, into one with as many columns: above the row of the
- * caret, or into its cells when no words are lost by that, or where the last rows were just taken out, in their place.
+ * caret, or into its cells when no words are lost by that, or where rows were just taken out, in their place.
  * Selected cells are filled, unless that would change nothing.
  */
 export function putRows(
@@ -112,8 +112,10 @@ export function putRows(
   const hasRoom = words.every(([copy, old]) => !old || copy === old);
   if (selected && (!isThere || column > 0)) return undefined;
   const copied = numberedLike(table, there);
-  if (tr.selection instanceof CaretAboveTaken)
-    return insertRows(tr, start - 1, grid.places.length, copied, source);
+  if (tr.selection instanceof CaretAtTaken) {
+    const at = tr.selection.isAbove ? grid.places.length : row;
+    return insertRows(tr, start - 1, at, copied, source);
+  }
   const [first] = there;
   if (hasRoom && !isThere && first?.row === row) {
     tr.setSelection(Selection.near(tr.doc.resolve(start + first.offset + 1)));
