@@ -64,11 +64,10 @@ export function refittedRows(
     }
     // A mark moves no row, and other programs give a line up to two pixels less.
     if (edited <= Math.max(height + 2, usual + 1)) return height;
-    // Nor does a colour.
-    const isTyped = cells.some(cell => cell?.written);
-    return isTyped || needed > neededBefore(cells, row, fileRow)
-      ? neededHeight(book, cells, row, elsewhere, isEdited)
-      : height;
+    if (needed > neededBefore(cells, row, fileRow))
+      return neededHeight(book, cells, row, elsewhere, isEdited);
+    // Nor does a colour. A corrected remark is seen whole here, and gets no more than that.
+    return cells.some(cell => cell?.written) ? edited : height;
   }
 
   const known = measured.get(columns) ?? new WeakMap<Row, number>();
