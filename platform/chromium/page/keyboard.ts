@@ -81,8 +81,9 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
     frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
   }
   while (isActive()) await aMoment();
-  // The last key may be on its way here still.
-  if (field) await aMoment();
+  // The last keys may be on their way here still. They come in order with the turns in which the browser draws the
+  // window, of which two may be under way already.
+  for (let turns = field ? 3 : 0; turns; turns--) await aDrawing();
   // A page may ask twice, and gets it once.
   const typed = field?.value ?? "";
   if (field) field.value = "";
@@ -115,6 +116,8 @@ for (const change of ["start", "end"])
   addEventListener(`composition${change}`, () => (isComposing = change === "start"), true);
 
 const aMoment = () => new Promise(resolve => setTimeout(resolve, 10));
+/** A window that nobody sees is not drawn, and gets no keys. */
+const aDrawing = () => (document.hidden ? aMoment() : new Promise(requestAnimationFrame));
 
 export function forgetEarlyKeys(frame: Element): void {
   early.get(frame)?.remove();

@@ -223,7 +223,8 @@ test.each([
     const { page } = view;
     await page.run("note.focus()");
     await eventually(() => person.window.locator("iframe[aria-busy]").count()).toBe(0);
-    await person.window.mouse.click(20, 220);
+    page.focus();
+    await eventually(() => person.window.evaluate("document.activeElement.className")).toBe("page");
     const path = join(browser.folder, "chosen.txt");
     writeFileSync(path, "");
     const { dialogs } = browser.platform;
