@@ -82,8 +82,9 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   }
   while (isActive()) await aMoment();
   // The last keys may be on their way here still. They come in order with the turns in which the browser draws the
-  // window, of which two may be under way already.
-  for (let turns = field ? 3 : 0; turns; turns--) await aDrawing();
+  // window, of which two may be under way already. An input method would begin its next word meanwhile.
+  if (field && field === composedIn) await aMoment();
+  else if (field) for (let turns = 0; turns < 3; turns++) await aDrawing();
   // A page may ask twice, and gets it once.
   const typed = field?.value ?? "";
   if (field) field.value = "";
@@ -112,8 +113,16 @@ for (const name of ["keydown", "keypress"] as const)
 
 /** An input method ends a word in the field in which it has begun it. */
 let isComposing = false;
+let composedIn: EventTarget | null = null;
 for (const change of ["start", "end"])
-  addEventListener(`composition${change}`, () => (isComposing = change === "start"), true);
+  addEventListener(
+    `composition${change}`,
+    ({ target }) => {
+      isComposing = change === "start";
+      composedIn = target;
+    },
+    true,
+  );
 
 const aMoment = () => new Promise(resolve => setTimeout(resolve, 10));
 /** A window that nobody sees is not drawn, and gets no keys. */
