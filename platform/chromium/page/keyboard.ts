@@ -85,6 +85,8 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   // window, of which two may be under way already. An input method would begin its next word meanwhile.
   if (field && field === composedIn) await aMoment();
   else if (field) for (let turns = 0; turns < 3; turns++) await aDrawing();
+  // Meanwhile the user may have turned to the page once more.
+  if (isActive()) return takeEarlyKeys(frame);
   // A page may ask twice, and gets it once.
   const typed = field?.value ?? "";
   if (field) field.value = "";

@@ -164,6 +164,27 @@ test("a click on a view that is just taking the keyboard leaves it there", async
   page.close();
 });
 
+test("a view that is turned to once more while it takes over what was typed still gets every key", async () => {
+  const { page } = await show(`<textarea id=note></textarea><script>
+    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
+  </script>`);
+  page.focus();
+  const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");
+  await eventually(hasKeyboard).toBe("TEXTAREA");
+  await person.keyboard.type("a");
+  const taken = person.window.evaluate(
+    "new Promise(resolve => addEventListener('blur', () => resolve(), { once: true }))",
+  );
+  await page.run("note.focus()");
+  await taken;
+  page.focus();
+  await eventually(hasKeyboard).toBe("IFRAME");
+  await eventually(() => person.window.locator("iframe[aria-busy]").count()).toBe(0);
+  await person.keyboard.type("b");
+  await eventually(() => page.run("note.value")).toBe("ab");
+  page.close();
+});
+
 test("an Enter that is pressed for a view is one in it once that shows, and means nothing before", async () => {
   const { page } = await show(`<textarea id=note></textarea><script>
     addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
