@@ -81,11 +81,12 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
     frame.contentWindow?.postMessage({ takesKeyboard: number }, "*");
   }
   while (isActive()) await aMoment();
-  // The last keys may be on their way here still. They come in order with the turns in which the browser draws the
-  // window, of which two may be under way already. An input method would begin its next word meanwhile.
-  if (field && field === composedIn) await aMoment();
-  else if (field) for (let turns = 0; turns < 3; turns++) await aDrawing();
-  // Meanwhile the user may have turned to the page once more.
+  // The last key may be on its way here still.
+  if (field) await aMoment();
+  // Of what is typed quickly more may be. It comes in order with the turns in which the browser draws the window, of which
+  // two may be under way already. An input method would begin its next word meanwhile.
+  for (let turns = field?.value && field !== composedIn ? 3 : 0; turns; turns--) await aDrawing();
+  // The user may have turned to the page once more.
   if (isActive()) return takeEarlyKeys(frame);
   // A page may ask twice, and gets it once.
   const typed = field?.value ?? "";
@@ -126,9 +127,10 @@ for (const change of ["start", "end"])
     true,
   );
 
-const aMoment = () => new Promise(resolve => setTimeout(resolve, 10));
-/** A window that nobody sees is not drawn, and gets no keys. */
-const aDrawing = () => (document.hidden ? aMoment() : new Promise(requestAnimationFrame));
+const after = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+const aMoment = () => after(10);
+/** A window that nobody sees is not drawn. */
+const aDrawing = () => Promise.race([new Promise(requestAnimationFrame), after(50)]);
 
 export function forgetEarlyKeys(frame: Element): void {
   early.get(frame)?.remove();
