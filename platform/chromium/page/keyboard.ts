@@ -83,8 +83,8 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<KeptKeys>
   while (isActive()) await aMoment();
   // The last key may be on its way here still.
   if (field) await aMoment();
-  // Of what is typed quickly more may be. It comes in order with the turns in which the browser draws the window, of which
-  // two may be under way already. An input method would begin its next word meanwhile.
+  // Of keys in quick succession some may come later still, but before the third time from now on that the browser draws
+  // the window: both arrive by the same way. An input method would begin its next word meanwhile.
   for (let turns = field?.value && field !== composedIn ? 3 : 0; turns; turns--) await aDrawing();
   // The user may have turned to the page once more.
   if (isActive()) return takeEarlyKeys(frame);

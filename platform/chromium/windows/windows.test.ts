@@ -30,6 +30,15 @@ async function show(html: string, where = window): Promise<ChildView> {
   return view;
 }
 
+/** A page with a field that gets what was typed for the page before. */
+const noteWith = (script = "") => `<textarea id=note></textarea><script>
+  addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
+  ${script}
+</script>`;
+
+/** What the keyboard is in, as the window has it. */
+const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");
+
 test("a view has its place in the window, and runs at full speed while it is hidden", async () => {
   const view = await show("<title>view</title>");
   const { page } = view;
@@ -118,11 +127,8 @@ test("a press that a busy view takes in after it has gone out of sight leaves th
 });
 
 test("what is typed for a view that still loads waits until that has a field, also when it is clicked on", async () => {
-  const { page } = await show(`<textarea id=note></textarea><script>
-    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
-  </script>`);
+  const { page } = await show(noteWith());
   page.focus();
-  const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");
   await eventually(hasKeyboard).toBe("TEXTAREA");
   await person.keyboard.type("chào");
   await person.window.locator("iframe[aria-busy]").click();
@@ -147,7 +153,6 @@ test("a click on a view that is just taking the keyboard leaves it there", async
   </script>`);
   page.focus();
   await page.run("note.focus()");
-  const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");
   await eventually(hasKeyboard).toBe("TEXTAREA");
   await person.window.evaluate(`{
     window.takenBack = 0;
@@ -165,11 +170,8 @@ test("a click on a view that is just taking the keyboard leaves it there", async
 });
 
 test("a view that is turned to once more while it takes over what was typed still gets every key", async () => {
-  const { page } = await show(`<textarea id=note></textarea><script>
-    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
-  </script>`);
+  const { page } = await show(noteWith());
   page.focus();
-  const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");
   await eventually(hasKeyboard).toBe("TEXTAREA");
   await person.keyboard.type("a");
   const taken = person.window.evaluate(
@@ -186,12 +188,12 @@ test("a view that is turned to once more while it takes over what was typed stil
 });
 
 test("an Enter that is pressed for a view is one in it once that shows, and means nothing before", async () => {
-  const { page } = await show(`<textarea id=note></textarea><script>
-    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
+  const { page } = await show(
+    noteWith(`
     // The window waits for a moment in which the page has nothing to do.
     const { promise, resolve } = Promise.withResolvers();
-    scheduler.postTask = () => promise;
-  </script>`);
+    scheduler.postTask = () => promise;`),
+  );
   page.focus();
   const kept = () => person.window.evaluate("document.activeElement.value");
   await eventually(kept).toBe("");
@@ -208,7 +210,6 @@ test("an Enter that is pressed for a view is one in it once that shows, and mean
 
 test("what is typed after a page has asked for a view stays in the window until that has a frame", async () => {
   const main = await person.at("main");
-  const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");
   await main.locator("input").click();
   await main.evaluate("top.postMessage({ asks: true }, '*')");
   await eventually(hasKeyboard).toBe("TEXTAREA");
@@ -217,9 +218,7 @@ test("what is typed after a page has asked for a view stays in the window until 
   await person.keyboard.type("a");
   expect(await hasKeyboard()).toBe("TEXTAREA");
 
-  const { page } = await show(`<textarea id=note></textarea><script>
-    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
-  </script>`);
+  const { page } = await show(noteWith());
   page.focus();
   await page.run("note.focus()");
   await eventually(() => page.run("note.value")).toBe("\ta");
@@ -233,14 +232,14 @@ test.each([
   "a view that gets busy as it gets the keyboard has all that is typed after %s",
   async (_, key) => {
     const words = "abcdefghijklmnopqrstuvwxyz".repeat(4);
-    const view = await show(`<textarea id=note></textarea><script>
-    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
+    const view = await show(
+      noteWith(`
     const { postTask } = scheduler;
     const work = () => { for (const end = performance.now() + 400; performance.now() < end; ); };
     // The window waits for a moment in which the page has nothing to do.
     scheduler.postTask = (...task) =>
-      postTask.apply(scheduler, task).then(() => void setTimeout(work));
-  </script>`);
+      postTask.apply(scheduler, task).then(() => void setTimeout(work));`),
+    );
     const { page } = view;
     await page.run("note.focus()");
     await eventually(() => person.window.locator("iframe[aria-busy]").count()).toBe(0);
