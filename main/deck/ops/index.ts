@@ -7,3 +7,4 @@ export { type OpName, staysOnItsSlide, usageOf } from "./catalogue.ts";
 export type { EditOp, ElementOnSlide, OpRecord, TxnRequest, TxnResult } from "./engine/contract.ts";
 export { resolveGroupChildId } from "./engine/targets.ts";
 export { applyOps } from "./engine/transaction.ts";
+export { readOpBox } from "./engine/values.ts";

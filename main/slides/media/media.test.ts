@@ -222,7 +222,7 @@ test.each([
 });
 
 test("a picture that is replaced again has the frame of the last one, also on a copy of its slide, until it is moved", async () => {
-  const tab = await host.open(deckOf([picture(2), IMAGE_REL]));
+  let tab = await host.open(deckOf([picture(2), IMAGE_REL]));
   const boxOn = (slideIndex: number) => {
     const [shown] = tab.session().opened.deck.slides[slideIndex]?.elements ?? [];
     return Object.values(shown?.transform.offset ?? {});
@@ -248,6 +248,10 @@ test("a picture that is replaced again has the frame of the last one, also on a 
   const place = { xPx, yPx, wPx, hPx, rotationDeg: 0 };
   await tab.ask("edit-transform", { ...onFirst, sourceId: "e_2", ...place });
   expect(await replaced(0, 400, 200)).toEqual([300, 375, 500, 250]);
+  // Another deck knows nothing of these frames, whatever its pictures are like.
+  const copy = host.file("copy.pptx", await serializeDeck(tab.session().opened));
+  tab = await host.open(copy);
+  expect(await replaced(0, 200, 400)).toEqual([488, 375, 125, 250]);
 });
 
 test("copied elements paste into another deck, each time further on, until another program copies", async () => {

@@ -6,7 +6,7 @@ import type {
 } from "../../../bridge/records/slides-edits.ts";
 import { elementXml, ownAttribute } from "../../common/xml/patch.ts";
 import type { Box, PictureElement, Sides } from "../../deck/model/index.ts";
-import { findElementByRef, fittedInto, serializeElement } from "../../deck/writers/index.ts";
+import { findElementByRef, serializeElement } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import { pickFile } from "../dialogs.ts";
 import {
@@ -18,6 +18,7 @@ import {
   sceneWithId,
 } from "../edits/requests.ts";
 import { applyOp, applyOpsChecked } from "../session/apply.ts";
+import { fittedInto } from "../session/fitted-pictures.ts";
 import { inOneStep } from "../session/history.ts";
 import { renderSessionSlide } from "../session/scenes.ts";
 import { keepWidth, type SlidesSession, slideAt } from "../session/session.ts";
@@ -64,7 +65,7 @@ export const pictureChannels = {
     const ops = [opOn(request, "replacePicture", { bytes, ext, keepSrcRect })];
     const picture = findElementByRef(slide, sourceId);
     if (size && picture?.type === "picture") {
-      const frame = fittedInto(session.opened, picture);
+      const frame = fittedInto(session, picture);
       const place = undistorted({ bytes, ext, size }, picture, frame);
       ops.push(opOn(request, "setPictureSrcRect", place));
     }
@@ -102,7 +103,7 @@ export const pictureChannels = {
     const replaced = inOneStep(session, () => {
       const slide = slideAt(session, slideIndex);
       const picture = slide && findElementByRef(slide, sourceId);
-      const frame = picture?.type === "picture" ? fittedInto(session.opened, picture) : undefined;
+      const frame = picture?.type === "picture" ? fittedInto(session, picture) : undefined;
       const fields = { bytes: image.bytes, ext: image.ext, keepSrcRect };
       const record = applyOp(session, opOn({ slideIndex, sourceId }, "replacePicture", fields));
       if (record && !keepSrcRect) fillFrame(session, slideIndex, sourceId, image, frame);

@@ -18,6 +18,7 @@ import {
 import { foundBy } from "./as-of-now.ts";
 import { mayHaveRoom, numbered } from "./before-room.ts";
 import { prepareRelay, withSharedKeys } from "./cowork.ts";
+import { noteFrames } from "./fitted-pictures.ts";
 import { inOneStep } from "./history.ts";
 import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
@@ -70,6 +71,7 @@ export function applyAndLog(session: SlidesSession, transaction: Transaction): T
   const result = applyOps(session.opened, request);
   if (!isApplied(result)) return result;
   tidyAfter(session, result.records);
+  noteFrames(session, result.records);
   const ops = result.records.map(({ op, slideId, elementKey, created }) =>
     defined({ op, slideId, elementKey, created }),
   );

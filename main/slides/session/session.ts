@@ -1,7 +1,7 @@
 import type { AppliedOp } from "../../../bridge/records/slides.ts";
 import type { OnSlide } from "../../../bridge/records/slides-edits.ts";
 import { FileGuard } from "../../common/documents/index.ts";
-import type { SlideElement, SlideModel } from "../../deck/model/index.ts";
+import type { Box, SlideElement, SlideModel } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { type DeckSnapshot, findElementByRef, isSlideDirty } from "../../deck/writers/index.ts";
@@ -34,6 +34,8 @@ export interface SlidesSession {
   changes: number;
   /** The master or layout that is open in the master view. */
   masterEdit?: { readonly partPath: string; readonly slide: SlideModel };
+  /** `fitted-pictures.ts` has the way in and out. */
+  readonly pictureFrames: Map<string, Box>;
   /** A drag is under way, and its step of undo is taken. */
   transformPreview: boolean;
 
@@ -114,6 +116,7 @@ export function newSession(
     fitWidthPx: widthOr(fitWidthPx, usualWidthPx),
     metaDirty: false,
     changes: 0,
+    pictureFrames: new Map(),
     transformPreview: false,
     undoStack: [],
     redoStack: [],

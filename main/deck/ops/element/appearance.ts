@@ -2,7 +2,6 @@
 import { z } from "zod";
 import {
   type ElementPlace,
-  noteFittedInto,
   setElementAdjust,
   setElementEffects,
   setElementFill,
@@ -170,15 +169,12 @@ export const appearanceOps = {
   setPictureSrcRect(op, context) {
     const place = resolveOpElement(context, op);
     const srcRect = checked(op, op.srcRect, crop.nullable(), `"srcRect": fractions {l, t, r, b}.`);
-    const boxIn = (field: string) =>
-      op[field] === undefined || op[field] === null ? undefined : values.readOpBox(op, field);
-    const [offset, frame] = [boxIn("box"), boxIn("frame")];
+    const offset = op.box === undefined || op.box === null ? undefined : values.readOpBox(op);
     return () => {
       const { slide, el } = place;
       if (!setPictureCrop(slide, el.id, srcRect))
         refuse(op, `element "${el.id}" is not a croppable picture.`);
       if (offset) setElementTransform(place, { offset });
-      if (frame && el.type === "picture") noteFittedInto(context.opened, el, frame);
       return { after: op.srcRect };
     };
   },

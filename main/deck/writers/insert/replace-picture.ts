@@ -6,7 +6,7 @@ import {
   removeChildren,
   withAttributes,
 } from "../../../common/xml/patch.ts";
-import type { Box, PictureElement, SlideModel } from "../../model/index.ts";
+import type { SlideModel } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { addImagePart } from "../element/new-picture.ts";
 import { patchElement } from "../element/place.ts";
@@ -38,24 +38,6 @@ export function replacePictureImage(
   if (!keepSrcRect) delete el.srcRect;
   sweepAfterSlideRewrite(opened, slide, before);
   return true;
-}
-
-/** No file has a place for them. What they go by stays the same through undo, in a copy of the slide and after a save. */
-const frames = new Map<string, Box>();
-
-function keyOf({ archive }: OpenedDeck, { mediaRef, transform }: PictureElement): string {
-  const { x, y, cx, cy } = transform.offset;
-  return [archive.entries.get(mediaRef)?.length, x, y, cx, cy].join();
-}
-
-/** Remembers the frame that a picture has been fitted into, which may be larger than that is now. */
-export function noteFittedInto(opened: OpenedDeck, picture: PictureElement, frame: Box): void {
-  frames.set(keyOf(opened, picture), frame);
-}
-
-/** That frame, unless somebody has moved or resized the picture since. */
-export function fittedInto(opened: OpenedDeck, picture: PictureElement): Box | undefined {
-  return frames.get(keyOf(opened, picture));
 }
 
 /** Programs that know them would go on showing the old vector image, or the old layers of an artistic effect. */
