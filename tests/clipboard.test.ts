@@ -255,6 +255,23 @@ test("a list of names keeps the numbers that a paper counts by itself", async ()
   await expect.poll(() => cells.allTextContents()).toEqual(["", "Chi", "", "", "5.", "Chi"]);
 });
 
+test("pupils from a workbook fill the row that was left empty, and write over none where others were taken out", async () => {
+  const path = join(folder, "Lớp mới.docx");
+  const ruled = w("tblPr", "", w("tblBorders", "", val("insideH", "single")));
+  const rows = ["Tên", "", "", ""].map(name => tr(tc(p(name && say(name))), tc(p())));
+  writeFileSync(path, await smallDocx(tbl(ruled, ...rows) + p()));
+  await copyElsewhere("<table><tr><td>An<td>7<tr><td>Bình<td>8<tr><td>Chi<td>9</table>", "");
+  const page = await app.openDocument("docs", path);
+  const cells = page.locator(".ProseMirror td");
+  const names = async () => (await cells.allTextContents()).filter((_, index) => index % 2 === 0);
+  await cells.nth(4).click();
+  await press("Shift+ArrowDown", "Shift+ArrowRight", "Backspace", "Control+v");
+  await expect.poll(names).toEqual(["Tên", "An", "Bình", "Chi"]);
+  await cells.nth(4).click();
+  await press("Home", "Shift+End", "Shift+ArrowRight", "Backspace", "Control+v");
+  await expect.poll(names).toEqual(["Tên", "An", "An", "Bình", "Chi", "Chi"]);
+});
+
 test("what is cut from a slide goes from there, however soon something else is done", async () => {
   await copyElsewhere("<p>Một</p>", "Một");
   await pasteInto("slides", ["Một"]);

@@ -1,6 +1,7 @@
 import type { Node, ResolvedPos } from "prosemirror-model";
 import { type Selection, TextSelection } from "prosemirror-state";
 import type { Mappable } from "prosemirror-transform";
+import { cellAround } from "./cells.ts";
 
 type Bookmark = ReturnType<TextSelection["getBookmark"]>;
 
@@ -9,30 +10,35 @@ type Bookmark = ReturnType<TextSelection["getBookmark"]>;
  * ordinary one as soon as it moves, but others may write elsewhere meanwhile, and undo brings it back.
  */
 export class CaretAtTaken extends TextSelection {
-  /** Whether they stood below its row, as the last ones did, or else above it. */
-  readonly isAbove: boolean;
+  /** Where they stood. */
+  readonly place: number;
+  /** What they said, by which they are known when they come back. */
+  readonly words: string;
 
-  constructor($head: ResolvedPos, isAbove: boolean) {
+  constructor($head: ResolvedPos, place: number, words: string) {
     super($head);
-    this.isAbove = isAbove;
+    this.place = place;
+    this.words = words;
   }
 
   override map(doc: Node, mapping: Mappable): Selection {
-    const isPushed = mapping.map(this.head, -1) !== mapping.map(this.head, 1);
-    const caret = super.map(doc, mapping);
-    return isPushed ? caret : atTaken(caret, this.isAbove);
+    return atTaken(super.map(doc, mapping), mapping.map(this.place), this.words);
   }
 
   override getBookmark(): Bookmark {
-    return bookmarkOf(super.getBookmark(), this.isAbove);
+    return bookmarkOf(super.getBookmark(), this.place, this.words);
   }
 }
 
-export const atTaken = (caret: Selection, isAbove: boolean): Selection =>
-  caret instanceof TextSelection ? new CaretAtTaken(caret.$head, isAbove) : caret;
+/** An ordinary caret where they stood in another table. */
+export const atTaken = (caret: Selection, place: number, words: string): Selection =>
+  caret instanceof TextSelection &&
+  cellAround(caret.$head)?.table === caret.$head.doc.resolve(place).parent
+    ? new CaretAtTaken(caret.$head, place, words)
+    : caret;
 
-const bookmarkOf = (caret: Bookmark, isAbove: boolean): Bookmark => ({
+const bookmarkOf = (caret: Bookmark, place: number, words: string): Bookmark => ({
   ...caret,
-  map: mapping => bookmarkOf(caret.map(mapping), isAbove),
-  resolve: doc => atTaken(caret.resolve(doc), isAbove),
+  map: mapping => bookmarkOf(caret.map(mapping), mapping.map(place), words),
+  resolve: doc => atTaken(caret.resolve(doc), place, words),
 });

@@ -84,6 +84,16 @@ const cutAndPaste =
     takeOut(change, source);
     return putSlice(target ? select(change, target) : change, slice, source);
   };
+const fromElsewhere = ({ content }: Slice) => new Slice(content, 0, 0);
+/** Pastes each of some copies where the selected rows were. */
+const inTheirPlace =
+  (copies: readonly string[], travel = fromElsewhere) =>
+  (change: Transaction, source: Source) => {
+    const { selection } = change;
+    const slices = copies.map(one => travel(sliceOf(select(change, one).selection, source)));
+    takeOut(change.setSelection(selection), source);
+    for (const slice of slices) putSlice(change, slice, source);
+  };
 
 // biome-ignore format: a table
 test.each<[what: string, rows: string, selected: string, change: (tr: Transaction, source: Source) => unknown, after: string]>([
@@ -106,7 +116,13 @@ test.each<[what: string, rows: string, selected: string, change: (tr: Transactio
   ["they fill cells that are empty or say the same", "abc def .b.", "ac", copyTo("b"), "abc def abc"],
   ["the last rows come back to their place when they are pasted as soon as they are cut", "abc ... ghi", "gi", cutAndPaste(), "abc ... ghi"],
   ["so do those above empty ones", "abc def ... ghi", "df", cutAndPaste(), "abc def ... ghi"],
-  ["also as mere cells, as from another program", "abc def ghi", "di", cutAndPaste("", ({ content }) => new Slice(content, 0, 0)), "abc def ghi"],
+  ["also as mere cells, as from another program", "abc def ghi", "di", cutAndPaste("", fromElsewhere), "abc def ghi"],
+  ["and above empty ones", "abc def ... ghi", "df", cutAndPaste("", fromElsewhere), "abc def ... ghi"],
+  ["others get rows of their own where those stood", "abc def ghi", "df", inTheirPlace(["af"]), "abc abc def ghi"],
+  ["also when they have fewer columns", "abc def ghi", "df", inTheirPlace(["ae"]), "abc ab. de. ghi"],
+  ["they fill empty ones first", "abc def ... ghi", "df", inTheirPlace(["af"]), "abc abc def ghi"],
+  ["so do those of another paper", "abc def ... ghi", "gi", inTheirPlace(["af"], slice => slice), "abc def abc def"],
+  ["and the next ones go below them", "abc def ... ghi", "df", inTheirPlace(["af", "gi"]), "abc abc def ghi ghi"],
   ["but above the row that the caret has gone to", "abc def", "df", cutAndPaste("a"), "def abc"],
   ["rows that are still selected come once more", "abc def", "df", (change, source) => putSlice(change, sliceOf(change.selection, source), source), "abc def def"],
   ["cells that land in a merged one stand there together", "abc d^f ghi", "cf", copyTo("b"), "acfc df ghi"],

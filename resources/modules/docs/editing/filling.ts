@@ -5,7 +5,7 @@ import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
 import type { Looks } from "../showing/looks.ts";
-import { CaretAtTaken } from "./at-taken.ts";
+import { atTaken, CaretAtTaken } from "./at-taken.ts";
 import { cellAround, selectedCells } from "./cells.ts";
 import { addColumns, addRows, fitted } from "./table-parts.ts";
 
@@ -29,18 +29,24 @@ export function wordsOfCell({ content }: Slice, { $from }: Selection): readonly 
     : undefined;
 }
 
-/** Where the first of some copied cells lands, which have so many columns. */
-function landingOf(selection: Selection, columns: number) {
+/**
+ * Where the first of some copied cells lands, which have so many columns, and how many rows take them from there on. Where
+ * others were just taken out only empty rows do, and none when those come back: they get rows of their own.
+ */
+export function landingOf(selection: Selection, columns: number, copied?: Fragment) {
   const selected = selectedCells(selection);
-  const around = selected ? undefined : cellAround(selection.$from);
-  const { start, grid } = selected ?? around ?? {};
-  if (!start || !grid) return undefined;
-  const isBelow =
-    selection instanceof CaretAtTaken && selection.isAbove && columns === widthOf(grid);
-  const first = isBelow
-    ? { row: grid.places.length, column: 0 }
-    : (selected?.cells[0] ?? around?.cell);
-  return first && { start, grid, first };
+  const around = cellAround(selection.$from, selected?.depth);
+  if (!around) return undefined;
+  const { start, grid, cell } = around;
+  const first = selected?.cells[0] ?? cell;
+  const below = grid.places.slice(first.row);
+  if (!(selection instanceof CaretAtTaken)) return { start, grid, first, rows: below.length };
+  const isEmpty = (cell?: Cell) => !cell || cell.node.children.every(isBlank);
+  const written = [...below, undefined].findIndex(cells => !cells?.every(isEmpty));
+  const rows = copied?.textBetween(0, copied.size) === selection.words ? 0 : written;
+  const row = rows > 0 ? first.row : selection.$head.doc.resolve(selection.place).index();
+  const column = Math.max(0, Math.min(first.column, widthOf(grid) - columns));
+  return { start, grid, first: { row, column }, rows };
 }
 
 /** Whether a copied cell, by its place among the others, lands in one that is numbered itself. */
@@ -63,15 +69,18 @@ export function fillCells(
   tr: Transaction,
   blocks: Fragment,
   source: Source,
+  place?: ReturnType<typeof landingOf>,
 ): Transaction | undefined {
   const copied = onlyCells(blocks);
-  const landing = copied && landingOf(tr.selection, widthOf(copied));
-  if (!landing || copied.cells.length === 1) return undefined;
+  const { selection } = tr;
+  const landing = place ?? (copied && landingOf(selection, widthOf(copied), blocks));
+  if (!landing || !copied || copied.cells.length === 1) return undefined;
   const { start, grid, first } = landing;
-  const rows = first.row + copied.places.length - grid.places.length;
+  const rows = copied.places.length - landing.rows;
   const columns = first.column + widthOf(copied) - widthOf(grid);
   if (columns > 0) addColumns(tr, start - 1, columns, source);
-  if (rows > 0) addRows(tr, start - 1, rows, source);
+  const end = tr.doc.resolve(start).posAtIndex(first.row + landing.rows);
+  if (rows > 0) addRows(tr, end, rows, source);
 
   const { places } = gridOf(tr.doc.nodeAt(start - 1) as Node);
   const contents = new Map<Cell, Node[]>();
@@ -89,8 +98,11 @@ export function fillCells(
     const blocks = fitted(contentOf(cell.node, copies), tr.doc.resolve(inside), source);
     tr.replaceWith(inside, endOf(cell), blocks);
   }
-  const end = tr.mapping.slice(grown).map(filled[0] ? endOf(filled[0][0]) : start);
-  return tr.setSelection(Selection.near(tr.doc.resolve(end), -1));
+  const last = tr.mapping.slice(grown).map(filled[0] ? endOf(filled[0][0]) : start);
+  const caret = Selection.near(tr.doc.resolve(last), -1);
+  // Rows that are pasted next go below these.
+  const isTaken = selection instanceof CaretAtTaken;
+  return tr.setSelection(isTaken ? atTaken(caret, caret.$head.after(-2), "") : caret);
 }
 
 /** What a cell holds once others are put into it: plain text takes the look of the paragraph that it replaces. */

@@ -123,9 +123,8 @@ export function toCell(tr: Transaction, direction: -1 | 1, looks: Looks): Transa
   }
   if (direction < 0) return tr;
   const end = $from.end(depth - 2);
-  return addRows(tr, start - 1, 1, looks.source).setSelection(
-    Selection.near(tr.doc.resolve(end + 1)),
-  );
+  addRows(tr, end, 1, looks.source);
+  return tr.setSelection(Selection.near(tr.doc.resolve(end + 1)));
 }
 
 const listOf = ({ attrs }: Node, looks: Looks) => looks.paragraph(attrs.pPr ?? "").list;

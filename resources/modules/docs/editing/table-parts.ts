@@ -70,12 +70,11 @@ function emptied(node: Node, alone = /<w:(?:vMerge|tblHeader|ins|del)\b[^>]*\/>/
   ) as Node;
 }
 
-/** Adds rows like the last one to the end of a table. */
+/** Adds rows between those of a table that are like the next one, or like the last one to its end. */
 export function addRows(tr: Transaction, pos: number, count: number, source: Source): Transaction {
-  const table = tr.doc.nodeAt(pos) as Node;
-  const rows = Array<Node>(count).fill(emptied(table.lastChild as Node));
-  const grown = withLooks(table.copy(table.content.append(Fragment.from(rows))), source.context);
-  return tr.insert(pos + table.nodeSize - 1, grown.children.slice(table.childCount));
+  const $pos = tr.doc.resolve(pos);
+  const like = ($pos.nodeAfter ?? $pos.nodeBefore) as Node;
+  return redress(tr.insert(pos, Array<Node>(count).fill(emptied(like))), $pos.before(), source);
 }
 
 /** Adds columns like the last one to a table. All of them share the width that it has. */

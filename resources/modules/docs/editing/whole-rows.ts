@@ -8,8 +8,8 @@ import type { Source } from "../model/source.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
 import type { Looks } from "../showing/looks.ts";
 import { atTaken, CaretAtTaken } from "./at-taken.ts";
-import { cellAround, frameOf, type SelectedCells, selectedCells } from "./cells.ts";
-import { fillCells, widthOf } from "./filling.ts";
+import { frameOf, type SelectedCells, selectedCells } from "./cells.ts";
+import { fillCells, landingOf, widthOf } from "./filling.ts";
 import { insertRows, redress } from "./table-parts.ts";
 
 /** The first selected row and the one behind the last, where all cells of these are selected. */
@@ -35,9 +35,10 @@ export function takeRows(tr: Transaction, looks: Looks): Transaction | undefined
   const [top, bottom] = rows;
   if (bottom - top === table.childCount) return takeTable(tr, start - 1, table);
   const $start = tr.doc.resolve(start);
-  tr.delete($start.posAtIndex(top), $start.posAtIndex(bottom));
-  redress(tr, start - 1, looks.source);
-  return caretInRow(tr, start, top, looks);
+  const [place, end] = [$start.posAtIndex(top), $start.posAtIndex(bottom)];
+  const words = tr.doc.textBetween(place, end);
+  redress(tr.delete(place, end), start - 1, looks.source);
+  return tr.setSelection(atTaken(caretInRow(tr.doc, start, top, looks), place, words));
 }
 
 function takeTable(tr: Transaction, pos: number, table: Node): Transaction {
@@ -50,14 +51,13 @@ function takeTable(tr: Transaction, pos: number, table: Node): Transaction {
 }
 
 /** Where the key is pressed once more, it takes neither a mark nor the number of a row. */
-function caretInRow(tr: Transaction, start: number, index: number, looks: Looks): Transaction {
-  const { cells, places } = gridOf(tr.doc.resolve(start).parent);
+function caretInRow(doc: Node, start: number, index: number, looks: Looks): Selection {
+  const { cells, places } = gridOf(doc.resolve(start).parent);
   const row = Math.min(index, places.length - 1);
   const inRow = cells.filter(cell => cell.row === row);
   const isNumbered = ({ node }: Cell) => looks.paragraph(node.firstChild?.attrs.pPr ?? "").list;
   const { offset = 0 } = inRow.find(cell => !isNumbered(cell)) ?? inRow[0] ?? {};
-  const caret = Selection.near(tr.doc.resolve(start + offset + 1));
-  return tr.setSelection(atTaken(caret, row < index));
+  return Selection.near(doc.resolve(start + offset + 1));
 }
 
 /** What stands in a cell, objects as their XML. */
@@ -96,14 +96,15 @@ export function putRows(
   source: Source,
 ): Transaction | undefined {
   const { firstChild: table } = content;
-  const selected = selectedCells(tr.selection);
-  const around = cellAround(tr.selection.$from, selected?.depth);
-  if (table?.type !== nodes.table || openStart === 0 || !around) return undefined;
-  const { grid, start } = around;
-  const { row, column } = selected?.cells[0] ?? around.cell;
-  const there = grid.places[row] ?? [];
+  if (table?.type !== nodes.table || openStart === 0) return undefined;
   const rows = gridOf(table);
+  const landing = landingOf(tr.selection, widthOf(rows), content);
+  if (!landing) return undefined;
+  const { start, grid } = landing;
+  const { row, column } = landing.first;
+  const there = grid.places[row] ?? grid.places.at(-1) ?? [];
   if (widthOf(rows) !== there.length) return undefined;
+  const selected = selectedCells(tr.selection);
 
   const words = rows.places.flatMap((places, index) =>
     places.map((cell, i) => [cell, grid.places[row + index]?.[i]].map(one => one && wordsIn(one))),
@@ -112,15 +113,9 @@ export function putRows(
   const hasRoom = words.every(([copy, old]) => !old || copy === old);
   if (selected && (!isThere || column > 0)) return undefined;
   const copied = numberedLike(table, there);
-  if (tr.selection instanceof CaretAtTaken) {
-    const at = tr.selection.isAbove ? grid.places.length : row;
-    return insertRows(tr, start - 1, at, copied, source);
-  }
-  const [first] = there;
-  if (hasRoom && !isThere && first?.row === row) {
-    tr.setSelection(Selection.near(tr.doc.resolve(start + first.offset + 1)));
-    return fillCells(tr, Fragment.from(copied), source);
-  }
+  const isTaken = tr.selection instanceof CaretAtTaken;
+  if (isTaken ? landing.rows > 0 : hasRoom && !isThere && there[0]?.row === row)
+    return fillCells(tr, Fragment.from(copied), source, { ...landing, first: { row, column: 0 } });
   const last = selected?.cells.at(-1);
   if (last) tr.setSelection(Selection.near(tr.doc.resolve(start + last.offset + 1)));
   let index = row;
