@@ -43,7 +43,8 @@ export function landingOf(selection: Selection, columns: number, copied?: Fragme
   if (!(selection instanceof CaretAtTaken)) return { start, grid, first, rows: below.length };
   const isEmpty = (cell?: Cell) => !cell || cell.node.children.every(isBlank);
   const written = [...below, undefined].findIndex(cells => !cells?.every(isEmpty));
-  const rows = copied?.textBetween(0, copied.size) === selection.words ? 0 : written;
+  const [words, taken] = [copied, selection.taken].map(one => one?.textBetween(0, one.size));
+  const rows = words === taken ? 0 : written;
   const row = rows > 0 ? first.row : selection.$head.doc.resolve(selection.place).index();
   const column = Math.max(0, Math.min(first.column, widthOf(grid) - columns));
   return { start, grid, first: { row, column }, rows };
@@ -78,9 +79,10 @@ export function fillCells(
   const { start, grid, first } = landing;
   const rows = copied.places.length - landing.rows;
   const columns = first.column + widthOf(copied) - widthOf(grid);
-  if (columns > 0) addColumns(tr, start - 1, columns, source);
+  const taken = selection instanceof CaretAtTaken ? selection.taken : undefined;
   const end = tr.doc.resolve(start).posAtIndex(first.row + landing.rows);
-  if (rows > 0) addRows(tr, end, rows, source);
+  if (rows > 0) addRows(tr, end, rows, source, taken?.lastChild);
+  if (columns > 0) addColumns(tr, start - 1, columns, source);
 
   const { places } = gridOf(tr.doc.nodeAt(start - 1) as Node);
   const contents = new Map<Cell, Node[]>();
@@ -101,8 +103,7 @@ export function fillCells(
   const last = tr.mapping.slice(grown).map(filled[0] ? endOf(filled[0][0]) : start);
   const caret = Selection.near(tr.doc.resolve(last), -1);
   // Rows that are pasted next go below these.
-  const isTaken = selection instanceof CaretAtTaken;
-  return tr.setSelection(isTaken ? atTaken(caret, caret.$head.after(-2), "") : caret);
+  return tr.setSelection(taken ? atTaken(caret, caret.$head.after(-2), taken) : caret);
 }
 
 /** What a cell holds once others are put into it: plain text takes the look of the paragraph that it replaces. */

@@ -70,11 +70,17 @@ function emptied(node: Node, alone = /<w:(?:vMerge|tblHeader|ins|del)\b[^>]*\/>/
   ) as Node;
 }
 
-/** Adds rows between those of a table that are like the next one, or like the last one to its end. */
-export function addRows(tr: Transaction, pos: number, count: number, source: Source): Transaction {
+/** Adds rows between those of a table, by default like the one above them. */
+export function addRows(
+  tr: Transaction,
+  pos: number,
+  count: number,
+  source: Source,
+  like?: Node | null,
+): Transaction {
   const $pos = tr.doc.resolve(pos);
-  const like = ($pos.nodeAfter ?? $pos.nodeBefore) as Node;
-  return redress(tr.insert(pos, Array<Node>(count).fill(emptied(like))), $pos.before(), source);
+  const rows = Array<Node>(count).fill(emptied(like ?? ($pos.nodeBefore as Node)));
+  return redress(tr.insert(pos, rows), $pos.before(), source);
 }
 
 /** Adds columns like the last one to a table. All of them share the width that it has. */

@@ -36,9 +36,9 @@ export function takeRows(tr: Transaction, looks: Looks): Transaction | undefined
   if (bottom - top === table.childCount) return takeTable(tr, start - 1, table);
   const $start = tr.doc.resolve(start);
   const [place, end] = [$start.posAtIndex(top), $start.posAtIndex(bottom)];
-  const words = tr.doc.textBetween(place, end);
+  const taken = tr.doc.slice(place, end).content;
   redress(tr.delete(place, end), start - 1, looks.source);
-  return tr.setSelection(atTaken(caretInRow(tr.doc, start, top, looks), place, words));
+  return tr.setSelection(atTaken(caretInRow(tr.doc, start, top, looks), place, taken));
 }
 
 function takeTable(tr: Transaction, pos: number, table: Node): Transaction {
