@@ -5,18 +5,19 @@
 import { Fragment, type Mark, type Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { commonPlaces } from "../../../../main/common/differences.ts";
+import { withoutAccents } from "../../../../main/common/without-accents.ts";
 import { childXml } from "../../../../main/common/xml/patch.ts";
 import { changedRun } from "../editing/format.ts";
 import { inLink, linkWrapper } from "../editing/insert.ts";
 import { joined, propertiesIn } from "../model/properties.ts";
 import { linkOf, marks, nodes, rPrOf, type Wrapper } from "../model/schema.ts";
-import { EQUATION, originsOf } from "./letters.ts";
-import { lookOf } from "./wording.ts";
+import { EQUATION, IN_WORD, originsOf } from "./letters.ts";
+import { isBlank, lookOf } from "./wording.ts";
 
 /** The properties of a run by their names, and where its link leads. */
 type Look = Readonly<Record<string, string | undefined>>;
 
-/** The letters of a paragraph with its signs and equations, each of which stands for one letter. */
+/** The letters of a block with its signs and equations, each of which stands for one letter. */
 interface Line {
   readonly text: string;
   /** Of each letter. Those of one run have one in common. */
@@ -29,27 +30,29 @@ interface Change {
   readonly after: Look;
 }
 
-/** Of some letters: another one takes what all of them were given. */
-type Changes = readonly Change[];
-
 const SIGN = "\t";
 const isShown = (letter = "") => /\S/.test(letter);
 
 /** Lines that look as two have made them. */
 const ofBoth = new WeakSet<Node>();
 
-/** One of two versions of a paragraph, with what the other side has changed of its look. */
-export function withLooksOfBoth(version: Node, before: Node, shared: Node, own: Node): Node {
+/** One of two versions of a paragraph, with what the other side has changed of its look. That one stands among `others`. */
+export function withLooksOfBoth(
+  version: Node,
+  before: Node,
+  shared: Node,
+  own: Node,
+  others: readonly Node[] = [],
+): Node {
   const other = version === own ? shared : own;
   if (lookOf(other) === lookOf(before)) return version;
-  const taken = changesFor(lineOf(version).text, lineOf(before), lineOf(other));
+  const taken = changesFor(version, before, other, others);
   let place = 0;
   let run: Mark | undefined;
   let link: Wrapper | undefined;
 
-  function marksFor(set: readonly Mark[], changes: readonly Changes[]): readonly Mark[] {
-    const all = changes.map(some => given(some, lookOfRun(set), version === own));
-    const { link: href, ...look }: ReturnType<typeof given> = Object.assign({}, ...all);
+  function marksFor(set: readonly Mark[], changes: readonly Change[]): readonly Mark[] {
+    const { link: href, ...look } = given(changes, lookOfRun(set), version === own);
     run = Object.keys(look).length > 0 ? changedRun(set, look) : marks.run.isInSet(set);
     link = href ? (link?.href === href ? link : linkWrapper(href)) : undefined;
     const changed = run?.addToSet(set) ?? set;
@@ -67,7 +70,7 @@ export function withLooksOfBoth(version: Node, before: Node, shared: Node, own: 
       if (i + 1 < changes.length && change === changes[i + 1]) return [];
       const piece = node.isText ? node.cut(start, i + 1) : node;
       start = i + 1;
-      return [piece.mark(marksFor(node.marks, change))];
+      return [piece.mark(marksFor(node.marks, [change].flat()))];
     });
   });
   const pPr = joined("w:pPr", before.attrs.pPr, shared.attrs.pPr, own.attrs.pPr);
@@ -129,76 +132,69 @@ function given(
 }
 
 /**
- * By which changes each letter of a version gets its look: one that still stands by its own, a new one by those of the
- * stretch within which it was written, and of the whole line.
+ * By which changes each letter of a version gets its look. One that still stands takes its own; a new one what all between
+ * the nearest letters left were given, and at an end of the line what the whole line was. Of a line written anew none is
+ * left, and it takes only what the lines beside the old one have as well.
  */
-function changesFor(version: string, earlier: Line, other: Line): readonly (readonly Changes[])[] {
-  const { places, isAnother } = originsOf(earlier.text, version);
-  const all = changesIn(earlier, other);
-  const ofLetters = isAnother ? ofWholeLooks(all.ofLetters, earlier.text, places) : all.ofLetters;
-  const ofLine = isAnother ? [] : all.ofLine;
-  const isLeft = (at: number) => (places[at] ?? -1) >= 0 && isShown(version[at]);
-  const ofOne = new Map<Change, readonly Changes[]>();
-  let ofNew: readonly Changes[] = [];
+function changesFor(version: Node, before: Node, other: Node, others: readonly Node[]) {
+  const [{ text }, earlier, later] = [lineOf(version), lineOf(before), lineOf(other)];
+  const { ofLetters, ofLine } = changesIn(earlier, later);
+  const isSame = isSameLine(earlier.text, text);
+  if (!isSame) {
+    const at = others.indexOf(other);
+    const sides = [others.slice(0, at).reverse(), others.slice(at + 1)];
+    const beside = sides.flatMap(side => side.find(block => !isBlank(block)) ?? []).map(lineOf);
+    ofLine.push(...beside.flatMap(line => changesIn(line, line).ofLine));
+  }
+  const places = originsOf(isSame ? earlier.text : "", text);
+  const isLeft = (at: number) => (places[at] ?? -1) >= 0 && isShown(text[at]);
+  let ofNew: readonly Change[] = [];
   return places.map((place, at) => {
-    if (place >= 0) return ofOne.getOrInsertComputed(ofLetters[place] as Change, one => [[one]]);
+    if (place >= 0) return ofLetters[place] ?? [];
     if (places[at - 1] !== -1) {
-      const last = places.findLast((_, i) => i < at && isLeft(i));
-      const next = places.find((_, i) => i > at && isLeft(i));
-      const isWithin = last !== undefined && next !== undefined;
-      ofNew = [ofLine, isWithin ? ofLetters.slice(last, next + 1) : []];
+      const last = places.findLast((_, i) => i < at && isLeft(i)) ?? -1;
+      const next = places.find((_, i) => i > at && isLeft(i)) ?? -1;
+      const between = ofLetters.filter((_, i) => last < i && i < next && isShown(earlier.text[i]));
+      // Where words are gone, only signs around them tell as well.
+      const tells = (i: number) => between.length === 0 || !IN_WORD.test(earlier.text[i] ?? "");
+      const ends = [last, next].filter(tells).flatMap(i => ofLetters[i] ?? []);
+      ofNew = last < 0 || next < 0 ? ofLine : [...between, ...ends];
     }
     // A new sign may be one only in its own font.
-    return version[at] === SIGN || version[at] === EQUATION ? [] : ofNew;
+    return text[at] === SIGN || text[at] === EQUATION ? [] : ofNew;
   });
 }
 
-/** Without the looks that were given to letters of which some are gone. */
-function ofWholeLooks(changes: Changes, earlier: string, places: readonly number[]): Changes {
-  const whole = [...changes];
-  const letters = Map.groupBy(places, place => place);
-  const names = new Set(
-    changes.flatMap(({ before, after }) => Object.keys({ ...before, ...after })),
-  );
-  for (const name of names) {
-    let given: number[] = [];
-    for (const [at, { before, after }] of changes.entries()) {
-      if (before[name] !== after[name]) given.push(at);
-      if (at + 1 < changes.length && changes[at + 1]?.after[name] === after[name]) continue;
-      // A word that has taken another one's place has some of its letters twice.
-      if (given.some(at => isShown(earlier[at]) && letters.get(at)?.length !== 1))
-        for (const at of given) {
-          const { before, after } = whole[at] as Change;
-          whole[at] = { before, after: { ...after, [name]: before[name] } };
-        }
-      given = [];
-    }
-  }
-  return whole;
+/** Whether a line still begins with the same word, or half of the words of either version are left. */
+function isSameLine(earlier: string, later: string): boolean {
+  const wordsIn = (text: string) => withoutAccents(text).match(/\p{L}+|\p{N}+|\uFFFC/gu) ?? [];
+  const [words, others] = [wordsIn(earlier), wordsIn(later)];
+  const left = commonPlaces(words.length, others.length, (i, j) => words[i] === others[j]);
+  return words[0] === others[0] || 2 * left.length >= Math.min(words.length, others.length);
 }
 
-/** What one side has made of each earlier letter, with one list for neighbours that are alike, and of the whole line. */
+/** What one side has made of each earlier letter, with one record for neighbours that are alike, and of the whole line. */
 function changesIn(earlier: Line, later: Line) {
   const ofLetters = earlier.looks.map((look): Change => ({ before: look, after: look }));
-  const ofAll = new Set<Change>();
+  const ofLine = new Set<Change>();
   let last: Change | undefined;
-  originsOf(earlier.text, later.text).places.forEach((origin, at) => {
+  originsOf(earlier.text, later.text).forEach((origin, at) => {
     const after = later.looks[at] ?? {};
     const before = earlier.looks[origin] ?? after;
     if (last?.before !== before || last.after !== after) last = { before, after };
     if (origin >= 0) ofLetters[origin] = last;
-    if (isShown(later.text[at])) ofAll.add(last);
+    if (isShown(later.text[at])) ofLine.add(last);
   });
-  const ofLine = new Map(Array.from(ofAll, change => [JSON.stringify(change), change]));
-  return { ofLetters, ofLine: [...ofLine.values()] };
+  return { ofLetters, ofLine: [...ofLine] };
 }
 
 /** Notes, comments and pictures are none: their numbers are others in each file. */
 const isLetters = ({ isText, type, attrs }: Node) =>
   isText || type === nodes.sign || (type === nodes.object && attrs.xml.startsWith("<m:"));
 
-function lineOf(paragraph: Node): Line {
-  const letters = paragraph.children.filter(isLetters);
+function lineOf(block: Node): Line {
+  const letters: Node[] = [];
+  block.descendants(node => void (isLetters(node) && letters.push(node)));
   return {
     text: letters.map(({ text, type }) => text ?? (type === nodes.sign ? SIGN : EQUATION)).join(""),
     looks: letters.flatMap(({ marks, nodeSize }) => Array<Look>(nodeSize).fill(lookOfRun(marks))),

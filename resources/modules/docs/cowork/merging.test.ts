@@ -85,6 +85,13 @@ test.each([
   ],
   ["a look, and words", "một/hai", "*một/hai", "một a/*hai", "*một a/*hai"],
   ["a look on both sides", "một", "*một", "một", "*một"],
+  [
+    "another name and another sum, and a look of their rows",
+    "An|8/Văn|7/Tổng|15",
+    "An|8/Anh|7/Tổng|16",
+    "An|8/*Văn|*7/*Tổng|*15",
+    "An|8/*Anh|*7/*Tổng|*16",
+  ],
   ["marks of other pupils", "An||/Bình||/c", "An|8|/Bình||/c", "An||/Bình||9/c", "An|8|/Bình||9/c"],
   ["marks of one pupil", "An|/Bình|", "An|8/Bình|", "An|9/Bình|", "An|8+9/Bình|"],
   [

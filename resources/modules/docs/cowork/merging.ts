@@ -112,7 +112,7 @@ function mergedBlocks(
     const ownAt = inOwn.get(origin);
     const blocks =
       ownAt !== undefined && areOne(ownAt, at)
-        ? versionsOf(before[origin] as Node, block, own[ownAt] as Node, doubled)
+        ? versionsOf(before[origin] as Node, block, own[ownAt] as Node, doubled, [shared, own])
         : isChanged(block, origin)
           ? [block]
           : [];
@@ -196,14 +196,21 @@ function writtenByBoth(before: readonly Node[], theirs: Later, hers: Later): Map
 }
 
 /** A block that both texts still have: as one of them has it, both together, or both versions. */
-function versionsOf(before: Node, shared: Node, own: Node, doubled: Set<Node>): Node[] {
+function versionsOf(
+  before: Node,
+  shared: Node,
+  own: Node,
+  doubled: Set<Node>,
+  [theirText, ownText]: readonly (readonly Node[])[] = [],
+): Node[] {
   if (lookOf(shared) === lookOf(own)) return [shared];
+  const [isTheirs, isHers] = [shared, own].map(block => !sayTheSame(block, before));
+  const areApart = isTheirs && isHers && !sayTheSame(shared, own);
   // Marks that were meant for the one before would stand with the other.
-  const isOneEntry = ![shared, own].some(row => isAnotherEntry(before, row));
+  const isOneEntry = !areApart || ![shared, own].some(row => isAnotherEntry(before, row));
   if (isOneEntry && haveLikeParts(before, shared, own))
     return withParts(before, shared, own, doubled);
-  const [isTheirs, isHers] = [shared, own].map(block => !sayTheSame(block, before));
-  if (isTheirs && isHers && !sayTheSame(shared, own)) {
+  if (areApart) {
     const [longer, shorter] = saysAllOf(own, shared) ? [own, shared] : [shared, own];
     // The same words may stand in other cells.
     const isOneLine = own.type === nodes.paragraph;
@@ -214,7 +221,8 @@ function versionsOf(before: Node, shared: Node, own: Node, doubled: Set<Node>): 
   }
   const isOwn = !isTheirs && lookOf(own) !== lookOf(before);
   const withLook = own.type === nodes.paragraph ? withLooksOfBoth : withLaterLook;
-  return [withLook(isOwn ? own : shared, before, shared, own)];
+  const [version, others] = isOwn ? [own, theirText] : [shared, ownText];
+  return [withLook(version, before, shared, own, others)];
 }
 
 /** Whether blocks are tables of as many columns, rows of as many cells, or cells. */
