@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { CoworkRoomServer } from "../../../../main/work/cowork/room/server.ts";
-import { startLine } from "../../../../services/line.ts";
+import { type Line, startLine } from "../../../../services/line.ts";
 import { RoomClient, type RoomClientOptions, type RoomState } from "./room-client.ts";
+import type { SharedWork } from "./shared-work.ts";
 
 let server: CoworkRoomServer;
 const rooms: RoomClient[] = [];
@@ -21,25 +22,26 @@ const ticket = () => ({ port: server.port, phong: "p", token: server.tokenChoPho
 function page(doc: unknown[], options: Partial<RoomClientOptions> = {}) {
   const typed: string[] = [];
   const seen = { doc, state: "joining" as RoomState, others: 0, failure: "" };
+  const work: SharedWork = {
+    begin({ base, log }) {
+      seen.doc = [...((base as unknown[]) ?? seen.doc), ...log.flatMap(({ steps }) => steps)];
+    },
+    async receive(commits, own) {
+      await new Promise(resolve => setTimeout(resolve));
+      for (const { steps, cid } of commits) {
+        seen.doc.push(...steps);
+        if (cid === own) typed.splice(0, steps.length);
+      }
+    },
+    unconfirmed: () => typed,
+    base: () => seen.doc,
+  };
   const room = new RoomClient({
     ticket: async () => ticket(),
     hasReplaced: async () => false,
     isNewest: async () => true,
     joined() {},
-    work: {
-      begin({ base, log }) {
-        seen.doc = [...((base as unknown[]) ?? seen.doc), ...log.flatMap(({ steps }) => steps)];
-      },
-      async receive(commits, own) {
-        await new Promise(resolve => setTimeout(resolve));
-        for (const { steps, cid } of commits) {
-          seen.doc.push(...steps);
-          if (cid === own) typed.splice(0, steps.length);
-        }
-      },
-      unconfirmed: () => typed,
-      base: () => seen.doc,
-    },
+    work,
     changed: (state, people) => Object.assign(seen, { state, others: people.length }),
     failed: error => Object.assign(seen, { failure: (error as Error).message }),
     ...options,
@@ -50,7 +52,7 @@ function page(doc: unknown[], options: Partial<RoomClientOptions> = {}) {
     room.flush();
   };
   const is = (wanted: Partial<typeof seen>) => expect.poll(() => seen).toMatchObject(wanted);
-  return { seen, room, type, is };
+  return { seen, work, room, type, is };
 }
 
 test("pages that type at once end with one document, and see each other come and go", async () => {
@@ -75,6 +77,47 @@ test("what is typed while the room is away is sent when it is back", async () =>
   alone.type("meanwhile");
   await startServer();
   await alone.is({ state: "inside", doc: ["before", "meanwhile"] });
+});
+
+test.each<[string, (type: (...words: string[]) => void, line: Line) => void]>([
+  [
+    "while the line was broken",
+    (type, line) => {
+      line.cut();
+      type(...Array(1001).fill("hers"));
+      line.mend();
+    },
+  ],
+  [
+    "without an answer for a second",
+    type => {
+      type("hers");
+      setTimeout(() => {
+        type("hers");
+        vi.setSystemTime(Date.now() + 1001);
+      });
+    },
+  ],
+])("until the room has all that was written %s, what comes counts as missed", async (_, write) => {
+  const line = await startLine(() => server.port);
+  onTestFinished(() => line.close());
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const colleague = page([]);
+  const own = page([], { ticket: async () => ({ ...ticket(), port: line.port }) });
+  colleague.type("before");
+  await own.is({ doc: ["before"] });
+  // What a colleague writes is there before the rest of hers.
+  line.delayMs = 30;
+  const { receive } = own.work;
+  const areMissed: boolean[] = [];
+  own.work.receive = async (commits, cid, isMissed) => {
+    await receive(commits, cid, isMissed);
+    if (commits.some(commit => commit.cid === cid)) colleague.type("theirs");
+    else areMissed.push(isMissed);
+  };
+  write(own.type, line);
+  await expect.poll(() => areMissed).toEqual([true, false]);
 });
 
 test.each([

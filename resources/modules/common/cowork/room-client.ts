@@ -34,6 +34,8 @@ const RETRY_MS = [200, 1000, 3000];
 export const retryAfter = (failures: number): number => RETRY_MS[failures] ?? 10_000;
 /** A dead line may take minutes to close. */
 const LATE_AFTER_MS = 2 * CALL_EVERY_MS;
+/** Whoever has had no answer for so long has not seen what the others were writing. */
+const APART_AFTER_MS = 1000;
 
 /** "away": the line is broken or silent, and the client keeps trying. */
 export type RoomState = "outside" | "joining" | "inside" | "away";
@@ -80,6 +82,8 @@ export class RoomClient {
   #version = 0;
   /** When the steps were sent that have no answer yet. */
   #sentAt: number | undefined;
+  /** How many of the page's steps the room has to take until it has all that was written apart from the others. */
+  #apart = 0;
   /** Of saves that the room has not been told of. */
   #marks: SaveMark[] = [];
   #saves: RoomSaves = { lastEdit: 0, files: [] };
@@ -211,9 +215,9 @@ export class RoomClient {
       case "commit":
         // Those that come before the welcome are part of it.
         if (this.#state !== "inside") return;
-        return isReplacement(message) && !this.#hasBegunAnew
-          ? this.#startOver()
-          : this.#receive([message], false);
+        if (isReplacement(message) && !this.#hasBegunAnew) return this.#startOver();
+        if (this.#hasWaited(APART_AFTER_MS)) this.#apart = Infinity;
+        return this.#receive([message], this.#apart > 0 && message.cid !== this.cid);
       case "nack":
         this.#sentAt = undefined;
         return;
@@ -233,6 +237,7 @@ export class RoomClient {
     const isReturning = this.#version > 0 && !datLai;
     if (isReturning && log.some(isReplacement)) return this.#startOver();
     if (isReturning) {
+      this.#apart = Infinity;
       await this.#receive(log, true);
       // What was saved far from the room lacks what the others have written.
       this.#isToSave ||= this.#marks.some(({ upTo }) => upTo < this.#saves.lastEdit);
@@ -283,9 +288,13 @@ export class RoomClient {
       this.#version = commit.v;
       this.#saves = savesAfter(this.#saves, commit);
       if (commit.cid !== this.cid) continue;
-      this.#marks.splice(0, commit.steps.length - withoutSaveMarks(commit).steps.length);
+      const { length } = withoutSaveMarks(commit).steps;
+      this.#marks.splice(0, commit.steps.length - length);
+      this.#apart -= length;
       this.#sentAt = undefined;
     }
+    // A merge has made them anew.
+    if (this.#apart > 0) this.#apart = this.#options.work.unconfirmed().length;
   }
 
   async #giveBase(): Promise<void> {
@@ -339,13 +348,18 @@ export class RoomClient {
     this.#options.joined();
   }
 
+  /** Whether steps have been on their way for longer than this. */
+  #hasWaited(ms: number): boolean {
+    return this.#sentAt !== undefined && Date.now() - this.#sentAt > ms;
+  }
+
   #say(message: RoomClientMessage): void {
     if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(JSON.stringify(message));
   }
 
   #become(state: RoomState): void {
     this.#state = state;
-    const isLate = state === "inside" && Date.now() - (this.#sentAt ?? Date.now()) > LATE_AFTER_MS;
+    const isLate = state === "inside" && this.#hasWaited(LATE_AFTER_MS);
     const shown = isLate ? "away" : state;
     this.#options.changed(shown, shown === "inside" ? this.#presence.people : []);
   }

@@ -37,8 +37,8 @@ export interface SharedWork {
    */
   begin(start: RoomStart): unknown;
   /**
-   * The next commit, or all that came while the page was away (`isMissed`). One of the page's own, which have its `cid`,
-   * confirms that many of its unconfirmed steps.
+   * The next commit, or all that came while the page was away. `isMissed`: that, or what comes before the room has taken all
+   * that was written here meanwhile. One of the page's own, which have its `cid`, confirms that many of its unconfirmed steps.
    */
   receive(commits: readonly RoomCommit[], cid: string, isMissed: boolean): unknown;
   /** The page's steps that the room has not confirmed, as made on the latest commit. */
