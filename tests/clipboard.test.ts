@@ -252,7 +252,8 @@ test("a list of names keeps the numbers that a paper counts by itself", async ()
   await expect.poll(() => cells.allTextContents()).toEqual(["", "Chi", "", "Bình"]);
   await cells.last().click();
   await press("Control+v");
-  await expect.poll(() => cells.allTextContents()).toEqual(["", "Chi", "", "", "5.", "Chi"]);
+  await expect.poll(() => cells.allTextContents()).toEqual(["", "Chi", "", "", "", "Chi"]);
+  await cells.nth(4).locator("[data-label='5.']").waitFor({ state: "attached" });
 });
 
 test("pupils from a workbook fill the row that was left empty, and write over none where others were taken out", async () => {

@@ -9,7 +9,7 @@ import {
   type Piece,
   type Table,
 } from "../common/copied/content.ts";
-import { itemsIn, textOf } from "../common/copied/words.ts";
+import { labelIn, textOf } from "../common/copied/words.ts";
 
 /** The references under which pictures are kept beside the note. */
 export type References = ReadonlyMap<Piece, string>;
@@ -102,14 +102,12 @@ function tableOf({ rows }: Table, pictures: References): string {
 }
 
 /** What stands in a cell, where items have their labels as text. */
-function linesOf(blocks: readonly Block[], pictures: References, isHeading = false): string[] {
-  const items = itemsIn(blocks);
-  return blocks.map(block =>
+const linesOf = (blocks: readonly Block[], pictures: References, isHeading = false): string[] =>
+  blocks.map(block =>
     block.kind === "table"
       ? tableText(block, pictures)
-      : [items.get(block)?.label, lineOf(block, pictures, isHeading)].filter(Boolean).join(" "),
+      : [labelIn(block), lineOf(block, pictures, isHeading)].filter(Boolean).join(" "),
   );
-}
 
 /** A table within a cell has no place there as one. */
 const tableText = ({ rows }: Table, pictures: References): string =>
@@ -124,7 +122,6 @@ const tableText = ({ rows }: Table, pictures: References): string =>
     .join("<br>");
 
 export function markdownOf(blocks: readonly Block[], pictures: References = new Map()): string {
-  const items = itemsIn(blocks);
   let text = "";
   let wasItem = false;
   /** By its level, whether the list that is open there is one in Markdown too. */
@@ -136,16 +133,16 @@ export function markdownOf(blocks: readonly Block[], pictures: References = new 
       continue;
     }
     const { heading, list } = block;
-    const item = items.get(block);
+    const shown = labelIn(block);
     const line = lineOf(block, pictures, heading !== undefined).replaceAll("\n", "  \n");
     if (!line) continue;
     // Markdown counts with digits alone.
-    const isItem = item !== undefined && (!list?.isOrdered || /^\d+[.)]$/.test(item.label));
-    open.length = list ? list.level + Number(!item) : 0;
+    const isItem = shown !== undefined && (!list?.isOrdered || /^\d+[.)]$/.test(shown));
+    open.length = list ? list.level + Number(!shown) : 0;
     const inset = "    ".repeat(open.filter(Boolean).length);
-    if (list && item) open[list.level] = isItem;
-    const isDot = isItem && !list?.isOrdered && item.label !== "+";
-    const label = isDot ? "- " : item ? `${item.label} ` : "";
+    if (list && shown) open[list.level] = isItem;
+    const isDot = isItem && !list?.isOrdered && shown !== "+";
+    const label = isDot ? "- " : shown ? `${shown} ` : "";
     const title = heading ? `${"#".repeat(heading)} ` : "";
     const written = title || label ? title + label + line : line.replace(beginsBlock, "\\");
     text += `${text && (isItem && wasItem ? "\n" : "\n\n")}${inset}${written}`;

@@ -28,8 +28,6 @@ export interface Words {
   readonly kind: "text";
   readonly text: string;
   readonly look: Look;
-  /** The number or sign of an item, where no list says that. */
-  readonly isLabel?: boolean;
 }
 
 export interface Equation {
@@ -58,18 +56,15 @@ export interface PageBreak {
 
 export type Piece = Words | Equation | Image | PageBreak;
 
-/** One object for all items of a list at one level. */
+/** One object for all items of a list at one level, wherever they stand: also through the cells of a table. */
 export interface List {
   readonly isOrdered: boolean;
   /** From 0. */
   readonly level: number;
-  readonly start: number;
   /** What its items count with; absent for 1, 2, 3. */
   readonly letters?: Exclude<Numerals, "digits"> | undefined;
   /** A sign, or what stands around the number, which is its "%"; absent for `usualBullet`, or a point behind it. */
   readonly sign?: string | undefined;
-  /** The list around it whose signs and counting it shares. */
-  readonly outer?: List | undefined;
 }
 
 export interface Paragraph {
@@ -79,8 +74,8 @@ export interface Paragraph {
   readonly heading?: number | undefined;
   /** Null for one that has its number or letter as text. */
   readonly list?: List | null | undefined;
-  /** It belongs to the item above it, and has no number. */
-  readonly goesOn?: boolean;
+  /** Of an item in its list, and 1 for all with signs; absent for what belongs to the item above it. */
+  readonly number?: number | undefined;
   /** In points. */
   readonly indent?: number | undefined;
   readonly align?: "left" | "center" | "right" | "justify" | undefined;

@@ -9,6 +9,15 @@ import {
 import { clamp, integerOf, lookup } from "../../../../main/common/values.ts";
 import type { List } from "./content.ts";
 
+/** A list that is being read. */
+export interface OpenList {
+  list: List;
+  /** In its document, where that is told. */
+  readonly name?: string | undefined;
+  /** Of its next item. */
+  next: number;
+}
+
 interface Membership {
   /** Of the list in its document, where that is told. */
   readonly name?: string;
@@ -25,10 +34,8 @@ const LONGEST_SIGN = 3;
  * Takes the labels away from such items, and tells their lists. One that no list can count stays before its words: for
  * that paragraph there is null.
  */
-export function takeLabels(page: Document): Map<Element, List | null> {
-  const items = new Map<Element, List | null>();
-  /** By the cell around them, since no list goes on from another one. */
-  const listsIn = new Map<Element | null, Map<string, { list: List; last: number }>>();
+export function takeLabels(page: Document): Map<Element, OpenList | null> {
+  const items = new Map<Element, OpenList | null>();
   const styles = [...page.querySelectorAll("style")].map(({ textContent }) => textContent).join();
   for (const element of page.querySelectorAll<HTMLElement>(
     `span:is([${TOLD}], [data-style*=mso-list])`,
@@ -49,22 +56,16 @@ export function takeLabels(page: Document): Map<Element, List | null> {
       continue;
     }
     const { number, sign } = read;
-    const lists = listsIn.getOrInsertComputed(item.closest("td, th"), () => new Map());
-    const key = [name, level, numerals, sign].join("\n");
-    const before = lists.get(key);
-    const list: List =
-      before && (!numerals || before.last === number - 1)
-        ? before.list
-        : {
-            isOrdered: numerals !== undefined,
-            level: clamp(level, 0, DEEPEST),
-            start: number || 1,
-            letters: numerals === "digits" ? undefined : numerals,
-            sign: sign === "%." || sign === usualBullet(level) ? undefined : sign,
-          };
-    lists.set(key, { list, last: number });
-    items.set(item, list);
+    const list: List = {
+      isOrdered: numerals !== undefined,
+      level: clamp(level, 0, DEEPEST),
+      letters: numerals === "digits" ? undefined : numerals,
+      sign: sign === "%." || sign === usualBullet(level) ? undefined : sign,
+    };
+    items.set(item, { list, name, next: number });
     element.remove();
+    // Word has a blank where an item has no words.
+    item.querySelector("o\\:p")?.remove();
   }
   return items;
 }
@@ -72,7 +73,7 @@ export function takeLabels(page: Document): Map<Element, List | null> {
 /** Some programs draw a circle as a letter. */
 const readSign = (label: string) =>
   label.length <= LONGEST_SIGN
-    ? { number: 0, sign: label === "o" ? BULLETS.circle : label }
+    ? { number: 1, sign: label === "o" ? BULLETS.circle : label }
     : undefined;
 
 function ownMembership(element: Element): Membership {

@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { type Item, labelHtml, withLists } from "../../../../main/common/lists/html.ts";
 import { wordsCopied } from "./read.ts";
 import { readWords } from "./read-html.ts";
-import { itemsIn, lineOf } from "./words.ts";
+import { labelIn, lineOf } from "./words.ts";
 
 vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
 
@@ -34,10 +34,9 @@ test.each<[what: string, items: (Item | undefined)[], html: string]>([
   );
   expect(written).toBe(html);
   const { blocks } = readWords(written);
-  const read = itemsIn(blocks);
   const told = blocks.map(block => {
     if (block.kind === "table") return undefined;
-    return [block.list?.level, read.get(block)?.label, lineOf(block)];
+    return [block.list?.level, labelIn(block), lineOf(block)];
   });
   expect(told).toEqual(items.map(item => [item?.level, item?.label, "x"]));
 });
@@ -59,6 +58,7 @@ test("cells and fields get an item of Word in one piece, which has a tab behind 
 // biome-ignore format: a table
 test.each([
   ["numbers before names", `<table><td>${item("1.")}<td>An<tr><td>${item("2.")}<td>Bình</table>`, "1.\tAn\n2.\tBình"],
+  ["also where nothing else stands in the cell", `<table><td>${item("1.", "")}<td>An<tr><td>${item("2.", "")}<td>Bình</table>`, "1.\tAn\n2.\tBình"],
   ["those of a program that writes lists", "<table><td><ol><li><p></p></ol><td>An<tr><td><ol start=2><li><p></p></ol><td>Bình</table>", "1.\tAn\n2.\tBình"],
   ["answers, and the questions around them", `${item("Câu 1.", "a")}<table><td>${item("1.", "x")}<td>${item("2.", "y")}</table>${item("Câu 2.", "b")}`, "Câu 1. a\n1. x\t2. y\nCâu 2. b"],
   ["an item without words among others", "<table><td><ol><li>x<li><li>y</ol><td></table>", "1. x 2. 3. y\t"],
@@ -68,5 +68,5 @@ test.each([
 
 test("what a web page says of its own items is none of our marks", () => {
   const { blocks } = readWords('<p><span data-item="7">Bút</span> chì</p>');
-  expect(itemsIn(blocks).size).toBe(0);
+  expect(blocks).toMatchObject([{ list: undefined }]);
 });

@@ -8,26 +8,18 @@ import { usualBullet } from "../../../../main/common/lists/labels.ts";
 import { clamp, lookup } from "../../../../main/common/values.ts";
 import { tryParseXml } from "../../../../main/common/xml/tree.ts";
 import { type Picture, pictureOfFile } from "../office-picture.ts";
-import {
-  type Block,
-  type Cell,
-  type CellPlace,
-  isSaid,
-  type List,
-  type Paragraph,
-  type Piece,
-  type Table,
-} from "./content.ts";
-import { takeLabels } from "./labelled-items.ts";
+import type { Block, Cell, CellPlace, List, Paragraph, Piece, Table } from "./content.ts";
+import { type OpenList, takeLabels } from "./labelled-items.ts";
 import { writeLetters } from "./letters.ts";
 import { fillOf, lookFrom, type Said, saidIn, spreadStyles } from "./looks.ts";
 import { cleanEquation, takeEquations } from "./office-equations.ts";
 import { pictureOfRtf, picturesInRtf, type RtfPicture } from "./rtf-pictures.ts";
-import { withEquationTexts, withLabels } from "./words.ts";
+import { withEquationTexts } from "./words.ts";
 
 /** What the elements around a piece of HTML have said of it. */
-interface Inherited extends Pick<Paragraph, "heading" | "list" | "indent" | "align"> {
+interface Inherited extends Pick<Paragraph, "heading" | "indent" | "align"> {
   readonly said: Said;
+  readonly list?: OpenList | null | undefined;
   /** The item of a list around it. Only its first paragraph has a number. */
   readonly item?: { hasBegun: boolean } | undefined;
   readonly keepsSpace?: boolean;
@@ -38,7 +30,7 @@ const BLOCKS =
 const UNSEEN = /^(?:SCRIPT|STYLE|TEMPLATE|HEAD|TITLE|svg)$/;
 const WIDEST_SPAN = 100;
 /** A forged page could ask for a number of a million letters. */
-const HIGHEST_START = 10_000;
+const HIGHEST_NUMBER = 10_000;
 /** In points. */
 const QUOTE = 28.35;
 const ANSWERS = 36;
@@ -99,16 +91,31 @@ function contentsOf(
   spreadStyles(page);
   writeLetters(body);
   const labelled = takeLabels(page);
-  partLists(body);
-  keepNumbersAlone(body);
+  keepNumbersAlone([...labelled.keys(), ...body.querySelectorAll(":is(td, th) ol > li")]);
+  /** Those so far by what tells them apart, with the last number of each. */
+  const lists = new Map<string, { list: List; last: number }>();
+
+  /** The next item of a list, which is the same one wherever its numbers go on: also in other cells. */
+  function itemOf(open: OpenList): Pick<Paragraph, "list" | "number"> {
+    const { name, list } = open;
+    const number = list.isOrdered ? open.next++ : 1;
+    const key = JSON.stringify([name, list]);
+    const before = lists.get(key);
+    const goesOn = before && (!list.isOrdered || before.last === number - 1);
+    open.list = goesOn ? before.list : { ...list };
+    lists.set(key, { list: open.list, last: number });
+    return { list: open.list, number };
+  }
 
   function blocksIn(parent: Element, around: Inherited): Block[] {
     const blocks: Block[] = [];
     let line: Piece[] = [];
     const endLine = ({ heading, list, indent, align, item }: Inherited) => {
       if (line.length > 0) {
-        const about = { heading, list, indent, align, goesOn: item?.hasBegun === true };
-        blocks.push({ kind: "paragraph", ...about, pieces: withEquationTexts(trimmed(line)) });
+        const about = { heading, indent, align, list: list === null ? null : list?.list };
+        const begun = list && item && !item.hasBegun ? itemOf(list) : undefined;
+        const pieces = withEquationTexts(trimmed(line));
+        blocks.push({ kind: "paragraph", ...about, ...begun, pieces });
         if (item) item.hasBegun = true;
       }
       line = [];
@@ -160,9 +167,7 @@ function contentsOf(
         while (rows[row]?.[column]) column++;
         const width = Math.min(element.colSpan, WIDEST_SPAN);
         const height = Math.max(1, Math.min(element.rowSpan, rows.length - row));
-        const inside = blocksIn(element, inheritedIn(element, { said }));
-        // Such as the numbers beside a list of names: slides show none before an empty line.
-        const blocks = withLabels(inside, ({ pieces }) => !pieces.some(isSaid));
+        const blocks = blocksIn(element, inheritedIn(element, { said }));
         const cell: Cell = { blocks, width, height, fill: fillOf(element) };
         for (const covered of rows.slice(row, row + height))
           for (let right = 0; right < width; right++)
@@ -268,43 +273,32 @@ const isLabelledByHand = (list: HTMLElement) =>
   markerOf(list) === "none" &&
   /^\s*(?:(?:\p{L}|\d+)[.):]|[-–•])\s/u.test(list.querySelector("li")?.textContent ?? "");
 
-/** Makes two lists of one that goes on with another number, since a list only says where it begins. */
-function partLists(body: Element): void {
-  for (const item of body.querySelectorAll<HTMLLIElement>("ol > li[value]")) {
-    const list = item.parentElement as HTMLOListElement;
-    const items = [...list.querySelectorAll(":scope > li")];
-    const place = items.indexOf(item);
-    if (item.value === list.start + place) continue;
-    const rest = list.cloneNode() as HTMLOListElement;
-    rest.start = item.value;
-    rest.append(...items.slice(place));
-    list.after(rest);
-  }
+/** Gives items that have no words a line for their number: it is left out elsewhere. */
+function keepNumbersAlone(items: Iterable<Element>): void {
+  for (const item of items)
+    if (!item.textContent.trim() && !item.querySelector("br, img"))
+      item.append(document.createElement("br"));
 }
 
-/** Gives the items in cells that have no words a line for their number: empty ones are left out elsewhere. */
-function keepNumbersAlone(body: Element): void {
-  for (const item of body.querySelectorAll(":is(td, th) ol > li:not(:has(br, img))"))
-    if (!item.textContent.trim()) item.append(document.createElement("br"));
-}
+/** Of a list or an item, as it says. */
+const numberSaid = (element: Element, name: "start" | "value") =>
+  clamp(Number(element.getAttribute(name)) || 1, 1, HIGHEST_NUMBER);
 
-function listIn(element: HTMLElement, around: List | null | undefined): List {
+function listIn(element: HTMLElement, around: OpenList | null | undefined): OpenList {
   const isOrdered = element.tagName === "OL";
-  const start = clamp(Number(element.getAttribute("start")) || 1, 1, HIGHEST_START);
   const marker = markerOf(element);
   const letters = isOrdered ? countings[marker] : undefined;
-  const level = Math.min(8, (around?.level ?? -1) + 1);
+  const level = Math.min(8, (around?.list.level ?? -1) + 1);
   const bullet = lookup(BULLETS, element.getAttribute(TOLD) ?? marker);
   const sign = isOrdered || bullet === usualBullet(level) ? undefined : bullet;
-  const isAlike = around?.isOrdered === isOrdered && start === 1 && !letters && !sign;
-  return { isOrdered, level, start, letters, sign, outer: isAlike ? around : undefined };
+  return { list: { isOrdered, level, letters, sign }, next: numberSaid(element, "start") };
 }
 
 /** `own`: the list of an element whose label was text. */
 function inheritedIn(
   element: HTMLElement,
   around: Inherited,
-  own?: List | null | undefined,
+  own?: OpenList | null | undefined,
 ): Inherited {
   const { tagName, style } = element;
   let { heading, list, indent, item } = around;
@@ -318,6 +312,7 @@ function inheritedIn(
   if (own !== undefined) list = own;
   if ((tagName === "LI" || own) && list) {
     item = { hasBegun: false };
+    if (element.hasAttribute("value")) list.next = numberSaid(element, "value");
     indent = undefined;
   } else if (own === null) item = undefined;
   if (tagName === "BLOCKQUOTE") indent = QUOTE;

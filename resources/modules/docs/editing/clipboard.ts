@@ -39,7 +39,6 @@ import { writeLists } from "./copied-lists.ts";
 import { writeNotes } from "./copied-notes.ts";
 import { cutSelected } from "./deleting.ts";
 import { pictureEntry, pictureUrl } from "./file-pictures.ts";
-import { landsNumbered } from "./filling.ts";
 import { marksAt, marksForLetters } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { pictureNode, replaceInline, roomAt, roomInText, tableNode } from "./insert.ts";
@@ -209,7 +208,6 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const around = {
       ...{ looks, room, pPr, rPr: rPrOf(set), miss, mayLead },
       inCell: cellAround($from) !== undefined,
-      isNumbered: landsNumbered(selection, looks),
       inLine: $from.parentOffset > 0,
     };
     const reading = blocksOfHtml(html, around, data.getData("text/rtf"));

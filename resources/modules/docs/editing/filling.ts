@@ -1,10 +1,11 @@
 /** Copied cells on their way into those of a table. */
 import type { Fragment, Node, Slice } from "prosemirror-model";
 import { Selection, type Transaction } from "prosemirror-state";
+import { resolveNumPr } from "../../../../main/docx/text/lists-and-headings.ts";
+import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { type Cell, type Grid, gridOf } from "../model/table-grid.ts";
-import type { Looks } from "../showing/looks.ts";
 import { atTaken, CaretAtTaken } from "./at-taken.ts";
 import { cellAround, selectedCells } from "./cells.ts";
 import { addColumns, addRows, fitted } from "./table-parts.ts";
@@ -33,7 +34,7 @@ export function wordsOfCell({ content }: Slice, { $from }: Selection): readonly 
  * Where the first of some copied cells lands, which have so many columns, and how many rows take them from there on. Where
  * others were just taken out only empty rows do, and none when those come back: they get rows of their own.
  */
-export function landingOf(selection: Selection, columns: number, copied?: Fragment) {
+export function landingOf(selection: Selection, columns: number, copied: Fragment) {
   const selected = selectedCells(selection);
   const around = cellAround(selection.$from, selected?.depth);
   if (!around) return undefined;
@@ -43,24 +44,12 @@ export function landingOf(selection: Selection, columns: number, copied?: Fragme
   if (!(selection instanceof CaretAtTaken)) return { start, grid, first, rows: below.length };
   const isEmpty = (cell?: Cell) => !cell || cell.node.children.every(isBlank);
   const written = [...below, undefined].findIndex(cells => !cells?.every(isEmpty));
-  const [words, taken] = [copied, selection.taken].map(one => one?.textBetween(0, one.size));
+  const [words, taken] = [copied, selection.taken].map(one => one.textBetween(0, one.size));
   const rows = words === taken ? 0 : written;
   const row = rows > 0 ? first.row : selection.$head.doc.resolve(selection.place).index();
   const column = Math.max(0, Math.min(first.column, widthOf(grid) - columns));
   return { start, grid, first: { row, column }, rows };
 }
-
-/** Whether a copied cell, by its place among the others, lands in one that is numbered itself. */
-export const landsNumbered =
-  (selection: Selection, looks: Looks) =>
-  ({ row, column }: Pick<Cell, "row" | "column">, columns: number): boolean => {
-    const { grid, first } = landingOf(selection, columns) ?? {};
-    if (!grid || !first) return false;
-    // Rows that are added are like the last one.
-    const places = grid.places[first.row + row] ?? grid.places.at(-1);
-    const line = places?.[first.column + column]?.node.children.find(child => child.isTextblock);
-    return line !== undefined && looks.paragraph(line.attrs.pPr).list !== undefined;
-  };
 
 /**
  * Puts copied cells into those of the table at the caret, from the first selected one on, and adds the rows and columns
@@ -97,7 +86,7 @@ export function fillCells(
   const filled = [...contents].sort(([one], [other]) => other.offset - one.offset);
   for (const [cell, copies] of filled) {
     const inside = start + cell.offset + 1;
-    const blocks = fitted(contentOf(cell.node, copies), tr.doc.resolve(inside), source);
+    const blocks = fitted(contentOf(cell.node, copies, source), tr.doc.resolve(inside), source);
     tr.replaceWith(inside, endOf(cell), blocks);
   }
   const last = tr.mapping.slice(grown).map(filled[0] ? endOf(filled[0][0]) : start);
@@ -106,10 +95,17 @@ export function fillCells(
   return tr.setSelection(taken ? atTaken(caret, caret.$head.after(-2), taken) : caret);
 }
 
-/** What a cell holds once others are put into it: plain text takes the look of the paragraph that it replaces. */
-function contentOf(cell: Node, copies: readonly Node[]): Node[] {
+/**
+ * What a cell holds once others are put into it: plain text takes the look of the paragraph that it replaces, and a number
+ * alone gives way to that one's own.
+ */
+function contentOf(cell: Node, copies: readonly Node[], { context }: Source): Node[] {
   const { attrs } = cell.children.find(child => child.isTextblock) ?? nodes.paragraph.create();
-  const written = copies.filter(({ children }) => !children.every(isBlank));
+  const isNumbered = ({ pPr }: Node["attrs"]) =>
+    resolveNumPr(context, tryParseXml(pPr)) !== undefined;
+  const isNothing = (block: Node) =>
+    isBlank(block) && (isNumbered(attrs) || !isNumbered(block.attrs));
+  const written = copies.filter(({ children }) => !children.every(isNothing));
   const blocks = written.flatMap(({ children }) => children);
   if (blocks.length === 0) return [nodes.paragraph.create(attrs)];
   return blocks.map((block, index) => {

@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
+import { Fragment } from "prosemirror-model";
 import { EditorState, TextSelection } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
 import { newDocx } from "../../../../main/docx/new/index.ts";
 import { p, rPr, smallDocx, w } from "../../../../main/docx/testing.ts";
 import { rPrOf } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
+import { additionsTo } from "../paging/labels.ts";
 import { Looks } from "../showing/looks.ts";
 import { blocksOfHtml } from "./html.ts";
 import { labelsIn, plainTextOf } from "./plain-text.ts";
@@ -24,7 +26,9 @@ const item = (list: string, label: string, text: string, font = "", tag = "p") =
 const word = (...body: string[]) => `<style><!-- ${styles} --></style>${body.join("")}`;
 
 // biome-ignore format: a table
-test.each<[what: string, html: string, text: string]>([
+test.each<[what: string, html: string, text: string, inLine?: boolean]>([
+  ["lists in a list whose first item joins a line", "<ol><li>Câu<ol><li>x<li>y</ol><li>Câu<ol><li>z</ol></ol>", "1. Câu\n1. x\n2. y\n2. Câu\n1. z", true],
+  ["a list in a list that goes on below its next item", "<ol><li>Câu<ol><li>x</ol><li>Câu<ol start=2><li>y</ol></ol>", "1. Câu\n1. x\n2. Câu\n2. y"],
   ["letters of answers", "<ol type=A><li>một<li>hai</ol>", "A. một\nB. hai"],
   ["letters that a style asks for", '<ol><li style="list-style-type:lower-alpha">một<li>hai</ol>', "a. một\nb. hai"],
   ["a list that goes on elsewhere", "<ol><li>một<li value=7>bảy<li>tám</ol>", "1. một\n7. bảy\n8. tám"],
@@ -40,15 +44,30 @@ test.each<[what: string, html: string, text: string]>([
   ["old Vietnamese", `<p style='font-family:".VnTime"'>§Ò kiÓm tra häc k×</p>`, "Đề kiểm tra học kì"],
   ["old Vietnamese by a style sheet", `<style><!-- p.MsoNormal, li {font-family:".VnTime"} --></style><p class=MsoNormal>häc <b>k×</b></p>`, "học kì"],
   ["an equation of Office", `<p>Tính ${office("<m:oMath><m:f><m:num><i><m:r>1</m:r></i></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath>")}.</p>`, "Tính 1/2."],
-])("what is pasted reads as it was written: %s", async (_, html, text) => {
+])("what is pasted reads as it was written: %s", async (_, html, text, inLine) => {
   const { source, doc } = await readSource(newDocx());
   const looks = new Looks(source);
-  const blocks = await blocksOfHtml(html, { looks, room, pPr: "", rPr: "" });
+  const blocks = await blocksOfHtml(html, { looks, room, pPr: "", rPr: "", inLine });
   const { tr } = EditorState.create({ doc });
   const pasted = tr.replaceWith(0, doc.content.size, blocks).doc;
   for (const { attrs } of blocks) if (attrs.list) looks.learn(attrs.list);
   const all = TextSelection.between(pasted.resolve(0), pasted.resolve(pasted.content.size));
   expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks), looks)).toBe(text);
+});
+
+test("the items in copied cells are one list, which counts anew when a row goes", async () => {
+  const { source, doc } = await readSource(newDocx());
+  const looks = new Looks(source);
+  const rows = ["An", "Bình", "Chi"].map(
+    (name, index) => `<tr><td>${item("l0 level1", `${index + 1}.`, "")}<td>${name}`,
+  );
+  const html = word(`<table>${rows.join("")}</table>`);
+  const [table] = await blocksOfHtml(html, { looks, room, pPr: "", rPr: "" });
+  const [first, , last] = table?.children ?? [];
+  const rest = table?.copy(Fragment.from([first, last].filter(row => row !== undefined))) ?? [];
+  const cut = EditorState.create({ doc }).tr.replaceWith(0, doc.content.size, rest);
+  const labels = additionsTo(cut.doc, looks).map(({ attrs }) => attrs["data-label"]);
+  expect(labels).toEqual(["1.", "2."]);
 });
 
 test.each([

@@ -15,7 +15,7 @@ import {
   type Table,
 } from "../../common/copied/content.ts";
 import { readHtml } from "../../common/copied/read-html.ts";
-import { withLabels } from "../../common/copied/words.ts";
+import { withLabel } from "../../common/copied/words.ts";
 import { type ListXml, listXml, newListId } from "../model/lists.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import { inlineOf, marks, nodes, type Wrapper } from "../model/schema.ts";
@@ -41,8 +41,6 @@ export interface Surroundings {
   readonly rPr: string;
   /** Cells alone go into those of a table, which keeps its widths, its letters and where its columns have them. */
   readonly inCell?: boolean;
-  /** Whether one of them, which have so many columns, lands in a cell that is numbered itself. Its own number gives way. */
-  readonly isNumbered?: ((cell: CellPlace, columns: number) => boolean) | undefined;
   /** The first paragraph goes on in a line that has begun, where no list tells its number. */
   readonly inLine?: boolean;
   /** Called with the number of the pictures that do not come along. */
@@ -99,8 +97,12 @@ export async function blocksOfHtml(
   const isWords = !inCell && table && !hasCells(table) && OF_WORKBOOK.test(html);
   const written = isWords ? (table.rows[0]?.[0]?.cell.blocks ?? []) : blocks;
   // A single item brings no number into a line.
-  const joined = surroundings.inLine && !isOneParagraph(written) ? written[0] : undefined;
-  const numbered = withLabels(written, item => item === joined && item.list?.isOrdered === true);
+  const isJoined = surroundings.inLine && !isOneParagraph(written);
+  const numbered = written.map((block, index) =>
+    isJoined && index === 0 && block.kind === "paragraph" && block.list?.isOrdered
+      ? withLabel(block)
+      : block,
+  );
   return nodesOf(numbered, { ...surroundings, rPr, inCell });
 }
 
@@ -108,34 +110,41 @@ export async function blocksOfHtml(
 function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
   const { looks, mayLead } = surroundings;
   const { source } = looks;
-  const lists = new Map<List, { numId: string; xml?: ListXml }>();
+  const numberings = new Map<List, { numId: string; xml?: ListXml }>();
   const links = new Map<Look["link"], Wrapper>();
 
-  function numberingOf(list: List): { numId: string; xml?: ListXml } {
-    if (list.outer) return numberingOf(list.outer);
-    const { level, start, letters: format, sign } = list;
-    const numId = newListId(list.isOrdered ? "ordered" : "bullet");
-    const isOwn = start > 1 || format !== undefined || sign !== undefined;
-    const made = lists.get(list) ?? {
+  /** A list shares the numbering of the one around it where it begins right below an item of that. */
+  function numberingOf(list: List, start: number, above?: Block) {
+    const { isOrdered, level, letters: format, sign } = list;
+    const numId = newListId(isOrdered ? "ordered" : "bullet");
+    const isUsual = format === undefined && sign === undefined;
+    const outer = above?.kind === "paragraph" && above.number ? above.list : undefined;
+    const isWithin = isUsual && outer?.isOrdered === isOrdered && outer.level === level - 1;
+    const known = isWithin ? start === 1 && numberings.get(outer) : numberings.get(list);
+    const made = known || {
       numId,
-      ...(isOwn && { xml: listXml(numId, { level, start, format, sign }) }),
+      ...((!isUsual || start > 1) && { xml: listXml(numId, { level, start, format, sign }) }),
     };
-    lists.set(list, made);
+    numberings.set(list, made);
     return made;
   }
 
-  function paragraphOf(paragraph: Paragraph, { pPr, rPr, room }: Surroundings): Node {
-    const { heading, list, goesOn, indent, align } = paragraph;
+  function paragraphOf(
+    paragraph: Paragraph,
+    { pPr, rPr, room }: Surroundings,
+    above?: Block,
+  ): Node {
+    const { heading, list, number, indent, align } = paragraph;
     const side = surroundings.inCell ? undefined : align;
     const title = heading ? headingChanges(heading, source) : undefined;
-    const numbering = list ? numberingOf(list) : undefined;
-    const left = goesOn && list ? 360 * (list.level + 1) : indent && Math.round(indent * 20);
+    const numbering = list && number ? numberingOf(list, number, above) : undefined;
+    const left = list && !number ? 360 * (list.level + 1) : indent && Math.round(indent * 20);
     const numbers: Changes =
-      list === null || goesOn
-        ? { "w:numPr": null }
-        : list && numbering
-          ? { ...listChanges(numbering.numId, list.level), "w:ind": null }
-          : {};
+      list && numbering
+        ? { ...listChanges(numbering.numId, list.level), "w:ind": null }
+        : list === undefined
+          ? {}
+          : { "w:numPr": null };
     const attrs = {
       pPr: changed("w:pPr", title ? "" : pPr, {
         ...title?.paragraph,
@@ -143,7 +152,7 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
         ...(left && { "w:ind": { "w:left": left } }),
         ...(side && { "w:jc": { "w:val": side === "justify" ? "both" : side } }),
       }),
-      list: (!goesOn && numbering?.xml) || null,
+      list: numbering?.xml ?? null,
     };
     const isStyled = title?.paragraph["w:pStyle"];
     const plain = isStyled ? "" : changed("w:rPr", rPr, title?.run ?? {});
@@ -192,33 +201,31 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
     const { width: span, height, fill, blocks } = place.cell;
     const shading = fill && filling(fill);
     if (place.row < row) return { blocks: [], span, shading, merges: "continue" };
-    const { inCell, isNumbered } = surroundings;
-    const givesWay = inCell && blocks.every(isNumber) && isNumbered?.(place, columns);
     const inside = { ...room, width: (room.width * span) / columns };
-    const around = { ...surroundings, pPr: "", rPr, room: inside, isNumbered: undefined };
     return {
-      blocks: givesWay ? [] : nodesOf(blocks, around),
+      blocks: blocksOf(blocks, { ...surroundings, pPr: "", rPr, room: inside }),
       span,
       shading,
       merges: height > 1 ? "restart" : undefined,
     };
   }
 
-  const written = given.map(block =>
-    block.kind === "table" ? tableOf(block, surroundings) : paragraphOf(block, surroundings),
-  );
-  // Two tables that touch are one to Word.
-  return written.flatMap((block, index) =>
-    block.type === nodes.table && written[index - 1]?.type === nodes.table
-      ? [nodes.paragraph.create(), block]
-      : block,
-  );
-}
+  function blocksOf(given: readonly Block[], around: Surroundings): Node[] {
+    const written = given.map((block, index) =>
+      block.kind === "table"
+        ? tableOf(block, around)
+        : paragraphOf(block, around, given[index - 1]),
+    );
+    // Two tables that touch are one to Word.
+    return written.flatMap((block, index) =>
+      block.type === nodes.table && written[index - 1]?.type === nodes.table
+        ? [nodes.paragraph.create(), block]
+        : block,
+    );
+  }
 
-/** Whether it is an item without words, whose number is text. */
-const isNumber = (block: Block) =>
-  block.kind === "paragraph" &&
-  block.pieces.every(piece => piece.kind === "text" && piece.isLabel === true);
+  return blocksOf(given, surroundings);
+}
 
 function inlineNodes(piece: Piece, room: Surroundings["room"]): Node[] {
   switch (piece.kind) {

@@ -8,7 +8,7 @@ import type { StyleDelta } from "../../../../main/workbook/records/cell-edits.ts
 import { type Block, begins, type Look, type Piece } from "../../common/copied/content.ts";
 import { isDark } from "../../common/copied/looks.ts";
 import { readWords } from "../../common/copied/read-html.ts";
-import { itemsIn, textOf } from "../../common/copied/words.ts";
+import { textOf, withLabel } from "../../common/copied/words.ts";
 import { LINKED } from "../workbook/cell-links.ts";
 import type { Book, Cell } from "../workbook/model.ts";
 import { restyled, styleOf } from "../workbook/styles.ts";
@@ -62,12 +62,8 @@ const plain = (text: string): Piece => ({ kind: "text", text, look: {} });
 
 /** A row for each line and for each row of a table. */
 function writtenIn(blocks: readonly Block[]): Written[][] {
-  const items = itemsIn(blocks);
   return blocks.flatMap((block): Written[][] => {
-    if (block.kind === "paragraph") {
-      const item = items.get(block);
-      return linesOf(item ? [plain(`${item.label} `), ...block.pieces] : block.pieces);
-    }
+    if (block.kind === "paragraph") return linesOf(withLabel(block).pieces);
     return block.rows.map((places, row) =>
       places.map((place, column) => {
         if (!place || !begins(place, row, column)) return { pieces: [] };

@@ -2,7 +2,7 @@
 import { shownEquation } from "../../../../main/docx/equations/mathml.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import type { Block, Paragraph, Piece, Table } from "../../common/copied/content.ts";
-import { itemsIn } from "../../common/copied/words.ts";
+import { labelIn } from "../../common/copied/words.ts";
 import { cellsIn } from "./parts.ts";
 
 /** Of the text around: its font, its colour and how large it is in pixels. */
@@ -48,10 +48,9 @@ function pieceOf(piece: Piece): Node {
 
 /** Paragraphs as they stand in a text box of that width, with its margins. */
 export function drawnText(paragraphs: readonly Paragraph[], type: Type, width: number) {
-  const items = itemsIn(paragraphs);
   const lines = paragraphs.map(paragraph => {
     const { pieces, align = "left", list } = paragraph;
-    const label = items.get(paragraph)?.label;
+    const label = labelIn(paragraph);
     const shown = pieces.map(pieceOf);
     const inset = list ? 1.5 * type.size * (list.level + 1) : 0;
     return make(

@@ -5,12 +5,10 @@ import {
   begins,
   type CellPlace,
   type Image,
-  type List,
   type Paragraph,
   type Piece,
   type Table,
 } from "../../common/copied/content.ts";
-import { type Item, itemsIn } from "../../common/copied/words.ts";
 import type { Picture } from "../../common/office-picture.ts";
 
 export type Part =
@@ -23,11 +21,10 @@ const isHere = (piece: Piece): piece is Image & { picture: Picture } =>
 
 export function partsOf(blocks: readonly Block[]): Part[] {
   const parts: Part[] = [];
-  const items = itemsIn(blocks);
   let text: Paragraph[] = [];
   const endText = () => {
     const isSaid = text.some(({ pieces }) => pieces.length > 0);
-    if (isSaid) parts.push({ kind: "text", paragraphs: countingOn(text, items) });
+    if (isSaid) parts.push({ kind: "text", paragraphs: text });
     text = [];
   };
   for (const block of blocks) {
@@ -39,10 +36,7 @@ export function partsOf(blocks: readonly Block[]): Part[] {
     let line: Piece[] = [];
     let isBegun = false;
     const endLine = () => {
-      const paragraph: Paragraph = { ...block, goesOn: block.goesOn || isBegun, pieces: line };
-      const item = isBegun ? undefined : items.get(block);
-      if (item) items.set(paragraph, item);
-      text.push(paragraph);
+      text.push({ ...block, number: isBegun ? undefined : block.number, pieces: line });
       isBegun = true;
       line = [];
     };
@@ -56,22 +50,6 @@ export function partsOf(blocks: readonly Block[]): Part[] {
   }
   endText();
   return parts;
-}
-
-/** A stretch of some paragraphs, whose lists count on from those before it. */
-function countingOn(
-  stretch: readonly Paragraph[],
-  items: ReadonlyMap<Paragraph, Item>,
-): Paragraph[] {
-  const lists = new Map<List, List>();
-  return stretch.map(paragraph => {
-    const { list } = paragraph;
-    const item = items.get(paragraph);
-    if (!list || !item) return paragraph;
-    const own = lists.get(list) ?? { ...list, start: item.number };
-    lists.set(list, own);
-    return { ...paragraph, list: own };
-  });
 }
 
 /**
@@ -114,10 +92,7 @@ const isCutAt = ({ rows }: Table, row: number) =>
   row === rows.length || !!rows[row]?.every(place => !place || place.row === row);
 
 function stretchOf(part: Part, from: number, to: number): Part {
-  if (part.kind === "text") {
-    const { paragraphs } = part;
-    return { ...part, paragraphs: countingOn(paragraphs.slice(from, to), itemsIn(paragraphs)) };
-  }
+  if (part.kind === "text") return { ...part, paragraphs: part.paragraphs.slice(from, to) };
   if (part.kind === "picture") return part;
   const rows = part.table.rows
     .slice(from, to)

@@ -18,13 +18,14 @@ import {
   type Block,
   begins,
   isOneParagraph,
+  isSaid,
   type List,
   looksApart,
   type Paragraph,
   type Piece,
 } from "../../common/copied/content.ts";
 import { readWords } from "../../common/copied/read-html.ts";
-import { type Item, itemsIn, labelled, textOf, withLabels } from "../../common/copied/words.ts";
+import { labelIn, textOf, withLabel } from "../../common/copied/words.ts";
 import { deck, indexOfSlide } from "../deck/state.ts";
 import { DEEPEST_LEVEL, hangingAt, numberHang, runToType } from "./formatting.ts";
 import { linkOf, piecesOf } from "./paragraphs.ts";
@@ -38,27 +39,27 @@ export const LOWERED = -25;
 interface Line {
   readonly pieces: readonly Piece[];
   readonly source?: Paragraph;
-  readonly item?: Item | undefined;
 }
 
 const plainText = (text: string): Piece => ({ kind: "text", text, look: {} });
 
-/** Contents in which the labels that a slide cannot write by itself are text. */
-export const listedOnSlide = <Content extends Block>(blocks: readonly Content[]): Content[] =>
-  withLabels(blocks, ({ list }) => !list || !bulletOf(list));
+/** Contents in which the labels that a slide cannot write by itself are text: it has none before an empty line. */
+export const listedOnSlide = (blocks: readonly Block[]): Block[] =>
+  blocks.map(block =>
+    block.kind === "table" || (block.list && bulletOf(block.list) && block.pieces.some(isSaid))
+      ? block
+      : withLabel(block),
+  );
 
-function linesOf(given: readonly Block[]): Line[] {
-  const blocks = listedOnSlide(given);
-  const items = itemsIn(blocks);
-  return blocks.flatMap((block): Line[] => {
-    if (block.kind === "paragraph")
-      return [{ pieces: block.pieces, source: block, item: items.get(block) }];
+function linesOf(blocks: readonly Block[]): Line[] {
+  return listedOnSlide(blocks).flatMap((block): Line[] => {
+    if (block.kind === "paragraph") return [{ pieces: block.pieces, source: block }];
     return block.rows.map((places, row) => ({
       pieces: places.flatMap((place, column) => {
         const own = begins(place, row, column) ? linesOf(place?.cell.blocks ?? []) : [];
-        const cell = own.flatMap(({ pieces, item }, i) => [
+        const cell = own.flatMap(({ pieces, source }, i) => [
           ...(i > 0 ? [plainText(" ")] : []),
-          ...(item ? labelled(item, pieces) : pieces),
+          ...(source ? withLabel(source).pieces : pieces),
         ]);
         return column > 0 ? [plainText("\t"), ...cell] : cell;
       }),
@@ -131,16 +132,16 @@ function itemFormats(
 ): (line: Line) => Format | undefined {
   /** By its level: the list that goes on there, and the number with which its stretch begins. */
   const open: ({ list: List; startAt: number } | undefined)[] = [];
-  return ({ item, source }) => {
-    const { list } = source ?? {};
-    if (!item || !list) {
+  return ({ source }) => {
+    const { list, number } = source ?? {};
+    if (!list || number === undefined) {
       open.length = 0;
       return undefined;
     }
     const { level, isOrdered } = list;
     open.length = level + 1;
     const before = open[level];
-    const { startAt } = before?.list === list ? before : { startAt: item.number };
+    const { startAt } = before?.list === list ? before : { startAt: number };
     open[level] = { list, startAt };
     const bullet = bulletOf(list);
     const isCounted = open.some(one => one?.list.isOrdered);
@@ -213,10 +214,10 @@ function withBullet(line: Node, bullet: BulletSpec): Node {
 function inLine(slice: Slice, blocks: readonly Block[], here: Format): Slice {
   const [first, ...others] = slice.content.content;
   const [block] = blocks;
-  const item = block?.kind === "paragraph" && block.list?.isOrdered && itemsIn([block]).get(block);
-  if (!first || !item || isOneParagraph(blocks)) return slice;
+  const shown = block?.kind === "paragraph" && block.list?.isOrdered && labelIn(block);
+  if (!first || !shown || isOneParagraph(blocks)) return slice;
   if (!itemWithin(here, attrsOf(first).format)) return slice;
-  const label = schema.text(`${item.label} `, first.firstChild?.marks);
+  const label = schema.text(`${shown} `, first.firstChild?.marks);
   const lines = [first.copy(first.content.addToStart(label)), ...numberedBelow(first, others)];
   return new Slice(Fragment.from(lines), slice.openStart, slice.openEnd);
 }
@@ -260,7 +261,7 @@ export function withContents(state: EditorState, blocks: readonly Block[]): Tran
   const isPart = content.size > 0 && isOneParagraph(blocks);
   const lines = linesOf(isPart ? blocks.map(block => ({ ...block, list: undefined })) : blocks);
   for (const [i, line] of lines.entries()) {
-    const { item, pieces } = line;
+    const { source, pieces } = line;
     if (i) tr.split(tr.selection.from, 1, [{ type, attrs: { ...attrs, run } }]);
     const { $from } = tr.selection;
     const isNew = i > 0 || $from.parent.content.size === 0;
@@ -268,7 +269,8 @@ export function withContents(state: EditorState, blocks: readonly Block[]): Tran
     const format = formatOf(line);
     const own = format ? itemWithin(here, format) : isLabelled(line) ? UNLISTED : undefined;
     if (own && isNew) tr.setNodeAttribute($from.before(), "format", { ...here, ...own });
-    const label = item && own && !isNew ? piecesOf(`${item.label} `, run) : [];
+    const shown = own && !isNew && source && labelIn(source);
+    const label = shown ? piecesOf(`${shown} `, run) : [];
     // Of its list only the items below stand in one here, which begins with their number.
     if (label.length > 0) formatOf = formats();
     const nodes = pieces.flatMap(piece =>
