@@ -92,18 +92,17 @@ function contentsOf(
   writeLetters(body);
   const labelled = takeLabels(page);
   keepNumbersAlone([...labelled.keys(), ...body.querySelectorAll(":is(td, th) ol > li")]);
-  /** Those so far by what tells them apart, with the last number of each. */
-  const lists = new Map<string, { list: List; last: number }>();
+  /** By what their next items look like. */
+  const lists = new Map<string, List[]>();
 
   /** The next item of a list, which is the same one wherever its numbers go on: also in other cells. */
   function itemOf(open: OpenList): Pick<Paragraph, "list" | "number"> {
-    const { name, list } = open;
-    const number = list.isOrdered ? open.next++ : 1;
-    const key = JSON.stringify([name, list]);
-    const before = lists.get(key);
-    const goesOn = before && (!list.isOrdered || before.last === number - 1);
-    open.list = goesOn ? before.list : { ...list };
-    lists.set(key, { list: open.list, last: number });
+    const { name, list, next: number } = open;
+    const before = (next: number) =>
+      lists.getOrInsertComputed(JSON.stringify([name, list, next]), () => []);
+    if (list.isOrdered) open.next++;
+    open.list = before(number).pop() ?? { ...list };
+    before(open.next).push(open.list);
     return { list: open.list, number };
   }
 

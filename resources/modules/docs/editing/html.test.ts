@@ -55,19 +55,21 @@ test.each<[what: string, html: string, text: string, inLine?: boolean]>([
   expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks), looks)).toBe(text);
 });
 
-test("the items in copied cells are one list, which counts anew when a row goes", async () => {
+test("the items down a copied column are one list, which counts anew when a row goes", async () => {
   const { source, doc } = await readSource(newDocx());
   const looks = new Looks(source);
-  const rows = ["An", "Bình", "Chi"].map(
-    (name, index) => `<tr><td>${item("l0 level1", `${index + 1}.`, "")}<td>${name}`,
+  const rows = [1, 2, 3].map(
+    number =>
+      `<tr><td>${item("l0 level1", `${number}.`, "")}<td><ol start=${number}><li></ol><td><ol start=${number + 3}><li></ol>`,
   );
   const html = word(`<table>${rows.join("")}</table>`);
   const [table] = await blocksOfHtml(html, { looks, room, pPr: "", rPr: "" });
   const [first, , last] = table?.children ?? [];
   const rest = table?.copy(Fragment.from([first, last].filter(row => row !== undefined))) ?? [];
   const cut = EditorState.create({ doc }).tr.replaceWith(0, doc.content.size, rest);
+  cut.doc.descendants(({ attrs }) => void (attrs.list && looks.learn(attrs.list)));
   const labels = additionsTo(cut.doc, looks).map(({ attrs }) => attrs["data-label"]);
-  expect(labels).toEqual(["1.", "2."]);
+  expect(labels).toEqual(["1.", "1.", "4.", "2.", "2.", "5."]);
 });
 
 test.each([
