@@ -410,6 +410,25 @@ test("a remark stays in sight when it is saved, in a row whose height the file h
   expect(await heightOf(cell)).toBe(height);
 });
 
+test("a row is as high as its remark in a column that was hidden when it was saved, and that gets narrower", async () => {
+  await openWrapped(cells({ A1: 8 }).replace('r="1"', 'r="1" ht="15"'), "Tahoma");
+  const height = () => heightOf('[aria-rowindex="1"] > [aria-colindex="1"]');
+  await type("B1", "Tiến bộ nhiều trong học kì này");
+  await expect.poll(height).toBeGreaterThan(60);
+  const before = await height();
+  await goTo("B1");
+  await choose(page, "Hàng và cột", "Ẩn cột");
+  await type("A1", "9");
+  await save();
+  expect(await height()).toBe(before);
+  await goTo("A1:C1");
+  await choose(page, "Hàng và cột", "Hiện lại hàng và cột");
+  await goTo("B1");
+  await choose(page, "Hàng và cột", "Độ rộng cột");
+  await apply(page, { "Độ rộng": "5" });
+  await expect.poll(height).toBeGreaterThan(before + 15);
+});
+
 test("rows shrink in the file with their remarks, also where a hundred of these go at once", async () => {
   const remark = "<is><t>Tiến bộ nhiều trong học kì này</t></is>";
   const remarks = Array.from({ length: 110 }, (_, row) => [`A${row + 1}`, remark]);

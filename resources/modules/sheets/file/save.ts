@@ -77,7 +77,7 @@ async function requestOf(session: Session): Promise<WorkbookSaveRequest> {
   return {
     ...editsOf(isCalculated ? book : withoutResults(book)),
     fittedRows: book.sheets
-      .filter(sheet => sheet.cells.size)
+      .filter(({ cells, own }) => cells.size || own.columns)
       .flatMap(sheet => fittedRows(book, sheet)),
     sessionId: book.file.sessionId,
     mode: "save",

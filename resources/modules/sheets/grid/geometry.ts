@@ -34,7 +34,8 @@ export function geometryOf(book: Book, sheet: Sheet): Geometry {
   let geometry = known.get(sheet);
   if (geometry?.version !== version) {
     const columns = columnsOf(book, sheet);
-    const refitted = refittedRows(book, sheet, columns, columnsOf(book, { ...sheet, own: {} }));
+    const fileColumns = columnsOf(book, { ...sheet, own: {} }, true);
+    const refitted = refittedRows(book, sheet, columnsOf(book, sheet, true), fileColumns);
     geometry = { version, columns, refitted, rows: rowsOf(book, sheet, columns, refitted) };
     known.set(sheet, geometry);
   }
@@ -42,10 +43,13 @@ export function geometryOf(book: Book, sheet: Sheet): Geometry {
 }
 
 const columnAxes = new WeakMap<object, Axis>();
+const axesWithHidden = new WeakMap<object, Axis>();
 
-export function columnsOf(book: Book, sheet: Sheet): Axis {
+/** Where the columns lie. Hidden ones have no width, unless they are asked for `withHidden`. */
+export function columnsOf(book: Book, sheet: Sheet, withHidden = false): Axis {
   const { columns } = layoutOf(sheet);
-  const found = columnAxes.get(columns);
+  const axes = withHidden ? axesWithHidden : columnAxes;
+  const found = axes.get(columns);
   if (found) return found;
   const digit = digitWidth(book);
   const { defaultColumnWidth, baseColumnWidth } = sheet.file.meta;
@@ -56,10 +60,13 @@ export function columnsOf(book: Book, sheet: Sheet): Axis {
     .entries()
     .map(
       ([index, { size, hidden }]) =>
-        [index, hidden ? 0 : size === undefined ? usual : Math.round(size * digit)] as const,
+        [
+          index,
+          hidden && !withHidden ? 0 : size === undefined ? usual : Math.round(size * digit),
+        ] as const,
     );
   const axis = new Axis(usual, new Map(sizes), lastColumn);
-  columnAxes.set(columns, axis);
+  axes.set(columns, axis);
   return axis;
 }
 

@@ -34,7 +34,7 @@ export const across = (columns: Axis, merges: readonly CellRange[]): Across => (
 export const usualHeight = ({ file }: Sheet) =>
   Math.round((file.meta.defaultRowHeight || 15) * PIXELS_PER_POINT);
 
-export const lineHeightOf = ({ fontSize = 11 }: Partial<Style> = {}) =>
+const lineHeightOf = ({ fontSize = 11 }: Partial<Style> = {}) =>
   fontSize * PIXELS_PER_POINT * LINE_HEIGHT;
 
 /**

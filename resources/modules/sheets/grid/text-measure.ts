@@ -8,6 +8,7 @@ export const PADDING = 2;
 type Font = Pick<Style, "fontFamily" | "fontSize"> & Partial<Pick<Style, "bold" | "italic">>;
 
 const context = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D;
+let currentStyle: Font = {};
 let currentFont = "";
 /** Of texts in the current font: the remarks in a list say the same words over and over. */
 const widths = new Map<string, number>();
@@ -31,7 +32,8 @@ export function lineHeightIn(height: number, { fontSize = 11 }: Font): number {
 }
 
 export function textWidth(text: string, style: Font): number {
-  const font = fontOf(style);
+  const font = style === currentStyle ? currentFont : fontOf(style);
+  currentStyle = style;
   if (font !== currentFont || widths.size > MOST_WIDTHS) widths.clear();
   if (font !== currentFont) context.font = currentFont = font;
   const width = widths.get(text) ?? context.measureText(text).width;
