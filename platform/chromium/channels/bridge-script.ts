@@ -1,5 +1,4 @@
 import { membersOf, type PageBridge } from "../../../bridge/define.ts";
-import { withPress } from "../../../ui/early-keys.ts";
 import { keepTyping } from "../frames/keep-typing-script.ts";
 import { type Codec, makeCodec } from "./codec.ts";
 
@@ -19,7 +18,7 @@ export interface BridgeSettings {
 
 /** The script that shows a page its object `tavri`, to run before the page's own scripts. */
 export function bridgeScript(settings: BridgeSettings): string {
-  return `(${showBridge})(${JSON.stringify(settings)}, (${makeCodec})(), reply => (${keepTyping})(reply, ${withPress}));`;
+  return `(${showBridge})(${JSON.stringify(settings)}, (${makeCodec})(), (${keepTyping})());`;
 }
 
 /** The channels a page with this bridge may use. */

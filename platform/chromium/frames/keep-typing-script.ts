@@ -1,52 +1,49 @@
 /** Runs in the page that opens a document, sent as source text: it must not use anything from outside itself. */
-import type { withPress } from "../../../ui/early-keys.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: the main process is checked without the browser's types
 declare const window: any;
-// biome-ignore lint/suspicious/noExplicitAny: likewise
-type Press = any;
 
 /**
- * Keeps what is typed from the moment in which a document is asked for, until the window takes the keyboard for it. The
- * window gets these words too, and has them follow.
+ * Gives what a page calls when it asks for a document. From then on each key that reaches the page is for that document,
+ * wherever the focus goes, until the window takes the keyboard. The window gets these words too, and has them follow.
  */
-export function keepTyping(opening: Promise<unknown>, add: typeof withPress): void {
+export function keepTyping(): (opening: Promise<unknown>) => void {
   const { document, top } = window;
-  if (!document.hasFocus()) return;
-  const before = document.activeElement;
-  const field = document.createElement("textarea");
-  field.className = "spoken";
-  field.style.top = "0";
-  field.onkeydown = (press: Press) => {
-    // The window's own keys are for the window.
-    if (/^F1[01]$/.test(press.key)) return;
-    // A shortcut would act on the page that is left.
-    press.stopPropagation();
-    const typed = add(field.value, press);
-    if (typed === undefined) return;
-    press.preventDefault();
-    field.value = typed;
+  let field: typeof window;
+  let before: typeof window;
+  const keepIn = (place?: object) => {
+    field = place;
+    window.dispatchEvent(new CustomEvent("tavri:keeps", { detail: place }));
   };
-  // Below an open dialog it would get nothing.
-  (before?.closest("dialog") ?? document.body).append(field);
-  field.focus({ preventScroll: true });
-  const writeOn = () => {
-    if ([field, document.body].includes(document.activeElement)) before?.focus();
-  };
-  field.onblur = () => {
+  const handOver = () => {
+    if (!field) return;
     top.postMessage({ typed: field.value }, "*");
-    window.setTimeout(() => {
-      field.remove();
-      // Whoever comes back from the document that has opened goes on where she was.
-      writeOn();
-    });
+    field.remove();
+    keepIn();
+    // Whoever comes back from the document that has opened goes on where she was.
+    if (document.activeElement === document.body) before?.focus();
   };
-  top.postMessage({ asks: true }, "*");
-  const giveBack = () => {
-    writeOn();
-    top.postMessage({ asks: false }, "*");
+  window.addEventListener("blur", handOver);
+
+  return opening => {
+    if (!document.hasFocus()) return;
+    if (!field) {
+      before = document.activeElement;
+      // An input method writes only in a field.
+      keepIn(Object.assign(document.createElement("textarea"), { className: "spoken" }));
+      field.style.top = "0";
+      // Below an open dialog it would get nothing.
+      (before?.closest("dialog") ?? document.body).append(field);
+      field.focus({ preventScroll: true });
+    }
+    top.postMessage({ asks: true }, "*");
+    const giveBack = () => {
+      handOver();
+      top.postMessage({ asks: false }, "*");
+    };
+    // Whoever chooses among several gets a list of those that opened.
+    const isNone = (opened: unknown) =>
+      opened === null || (Array.isArray(opened) && !opened.length);
+    opening.then(opened => isNone(opened) && giveBack(), giveBack);
   };
-  // Whoever chooses among several gets a list of those that opened.
-  const isNone = (opened: unknown) => opened === null || (Array.isArray(opened) && !opened.length);
-  opening.then(opened => isNone(opened) && giveBack(), giveBack);
 }

@@ -65,11 +65,15 @@ export function keepToOwnFields(add: typeof withPress): void {
 
   // A page that takes the keyboard by itself loses no key: it has it before the browser sends one here. What is pressed
   // from then on follows what was typed for it before, and that may come late.
-  let kept: string | undefined;
+  let kept: { value: string } | null = null;
   let lastHandover = 0;
+  // What is pressed after a page has asked for a document is not for the page either.
+  window.addEventListener("tavri:keeps", ({ detail }: { detail: typeof kept }) => {
+    kept = detail;
+  });
   window.addEventListener("message", ({ source, data }: { source: unknown; data: Element }) => {
     if (source !== window.top || !(data?.takesKeyboard > lastHandover)) return;
-    kept ??= "";
+    kept ??= { value: "" };
     const { body } = window.document;
     if (field?.isConnected) focus.call(field, { preventScroll: true });
     else {
@@ -80,24 +84,25 @@ export function keepToOwnFields(add: typeof withPress): void {
     window.top.postMessage({ tookKeyboard: true }, "*");
   });
   window.addEventListener("tavri:kept", ({ detail }: { detail: KeptKeys }) => {
-    const typed = detail.typed + (kept ?? "");
+    const typed = detail.typed + (kept?.value ?? "");
     lastHandover = detail.number;
-    kept = undefined;
+    kept = null;
     window.dispatchEvent(new CustomEvent("tavri:typed", { detail: typed }));
   });
   window.addEventListener(
     "keydown",
     (press: Element) => {
-      if (kept === undefined || !press.isTrusted || press.isComposing) return;
+      if (!kept || !press.isTrusted || press.isComposing) return;
       const { key } = press;
-      const written = { Enter: `${kept}\n`, Backspace: kept.slice(0, -1) }[key as string];
-      const typed = add(kept, press) ?? written;
+      const { value } = kept;
+      const written = { Enter: `${value}\n`, Backspace: value.slice(0, -1) }[key as string];
+      const typed = add(value, press) ?? written;
       // Windows names no letter that has a sign. What a press writes comes after it.
       if (typed === undefined && [...key].length > 1 && key !== "Unidentified") return;
       press.stopImmediatePropagation();
       if (typed === undefined) return;
       press.preventDefault();
-      kept = typed;
+      kept.value = typed;
     },
     true,
   );
@@ -107,8 +112,8 @@ export function keepToOwnFields(add: typeof withPress): void {
       writing,
       (event: Element) => {
         const letters = event.data ?? String.fromCharCode(event.charCode || 0);
-        if (kept === undefined || !event.isTrusted || event.isComposing || letters < " ") return;
-        kept += letters;
+        if (!kept || !event.isTrusted || event.isComposing || letters < " ") return;
+        kept.value += letters;
         event.preventDefault();
         event.stopImmediatePropagation();
       },

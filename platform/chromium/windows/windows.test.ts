@@ -225,6 +225,30 @@ test("what is typed after a page has asked for a view stays in the window until 
   page.close();
 });
 
+test("what is typed after a form has asked for a view and closed is for that view, however busy the window is", async () => {
+  const open = { kind: "request", channel: "open", opens: true } as const;
+  browser.platform.channels.handle("open", () => "opened");
+  const asking = await browser.open(
+    "<title>asking</title><button>+</button><dialog><input></dialog>",
+    { bridge: { kind: "test", members: { open } } },
+  );
+  const at = await browser.personAt(asking);
+  const main = await at.at("asking");
+  await main.locator("button").click();
+  await main.evaluate("document.querySelector('dialog').showModal()");
+  await at.window.evaluate(`void setTimeout(() => {
+    for (const end = performance.now() + 500; performance.now() < end; );
+  })`);
+  await main.evaluate("void tavri.open(), document.querySelector('dialog').close()");
+  for (const key of ["a", "Enter", "b"]) await at.keyboard.press(key);
+
+  const { page } = await show(noteWith(), asking);
+  page.focus();
+  await page.run("note.focus()");
+  await eventually(() => page.run("note.value")).toBe("a\nb");
+  asking.destroy();
+});
+
 test.each([
   ["a question is left", "Escape"],
   ["a file is chosen", "Enter"],
