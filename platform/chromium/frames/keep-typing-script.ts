@@ -24,9 +24,17 @@ export function keepTyping(): (opening: Promise<unknown>) => void {
     if (document.activeElement === document.body) before?.focus();
   };
   window.addEventListener("blur", handOver);
+  // The further presses of a double click do not turn back to this page.
+  let hasAsked = false;
+  const pressed = (press: typeof window) => {
+    if (press.detail < 2) hasAsked = false;
+    if (hasAsked) press.preventDefault();
+  };
+  window.addEventListener("mousedown", pressed, true);
 
   return opening => {
     if (!document.hasFocus()) return;
+    hasAsked = true;
     if (!field) {
       before = document.activeElement;
       // An input method writes only in a field.
