@@ -350,6 +350,29 @@ test.each([
   },
 );
 
+test.each([
+  ["markdown", "Tạo ghi chú mới"],
+  ["docs", "Tạo văn bản mới"],
+] as const)(
+  "who double-clicks what opens a document of %s at one click types in it",
+  async (name, title) => {
+    const { mouse, keyboard } = app.window;
+    await (await tileOf(title)).hover();
+    const page = await app.inNewTab(name, async () => {
+      await mouse.down();
+      await mouse.up();
+      // It has its place by now, and does not show yet.
+      await app.window.locator("iframe[aria-busy]").waitFor({ state: "attached" });
+      await app.page.locator(".documents-host").waitFor();
+      await mouse.down({ clickCount: 2 });
+      await mouse.up({ clickCount: 2 });
+    });
+    await page.locator(places[name].at).waitFor();
+    await keyboard.type("abc", byHand);
+    await expect.poll(() => read(name, page)).toBe("abc");
+  },
+);
+
 test("lines that reach a new document in several parts stay lines", async () => {
   const page = await app.openDocument("markdown");
   await page.getByLabel("Nội dung Markdown").click();
