@@ -120,6 +120,7 @@ test.each<[what: string, rows: string, selected: string, change: (tr: Transactio
   ["and above empty ones", "abc def ... ghi", "df", cutAndPaste("", fromElsewhere), "abc def ... ghi"],
   ["others get rows of their own where those stood", "abc def ghi", "df", inTheirPlace(["af"]), "abc abc def ghi"],
   ["and not like a total below them", "a.c def g<h", "df", inTheirPlace(["af"]), "a.c a.c def gh"],
+  ["nor like a total that they replace", "a.c def g<h", "gh", inTheirPlace(["af"]), "a.c def a.c def"],
   ["also when they have fewer columns", "abc def ghi", "df", inTheirPlace(["ae"]), "abc ab. de. ghi"],
   ["they fill empty ones first", "abc def ... ghi", "df", inTheirPlace(["af"]), "abc abc def ghi"],
   ["so do those of another paper", "abc def ... ghi", "gi", inTheirPlace(["af"], slice => slice), "abc def abc def"],

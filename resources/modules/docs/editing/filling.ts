@@ -70,7 +70,7 @@ export function fillCells(
   const columns = first.column + widthOf(copied) - widthOf(grid);
   const taken = selection instanceof CaretAtTaken ? selection.taken : undefined;
   const end = tr.doc.resolve(start).posAtIndex(first.row + landing.rows);
-  if (rows > 0) addRows(tr, end, rows, source, taken?.lastChild);
+  if (rows > 0) addRows(tr, end, rows, source, taken?.content);
   if (columns > 0) addColumns(tr, start - 1, columns, source);
 
   const { places } = gridOf(tr.doc.nodeAt(start - 1) as Node);

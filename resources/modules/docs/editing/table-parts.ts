@@ -70,16 +70,19 @@ function emptied(node: Node, alone = /<w:(?:vMerge|tblHeader|ins|del)\b[^>]*\/>/
   ) as Node;
 }
 
-/** Adds rows between those of a table, by default like the one above them. */
+/** Adds rows between those of a table, like others that have stood there, or else like the one above them. */
 export function addRows(
   tr: Transaction,
   pos: number,
   count: number,
   source: Source,
-  like?: Node | null,
+  others: readonly Node[] = [],
 ): Transaction {
   const $pos = tr.doc.resolve(pos);
-  const rows = Array<Node>(count).fill(emptied(like ?? ($pos.nodeBefore as Node)));
+  const known = [$pos.nodeAfter, $pos.nodeBefore, ...others].filter(row => row !== null);
+  // A total that is merged across has no room for what a pupil's row says.
+  const like = known.reduce((most, row) => (row.childCount < most.childCount ? most : row));
+  const rows = Array<Node>(count).fill(emptied(like));
   return redress(tr.insert(pos, rows), $pos.before(), source);
 }
 
