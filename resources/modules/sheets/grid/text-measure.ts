@@ -7,12 +7,10 @@ export const PADDING = 2;
 
 type Font = Pick<Style, "fontFamily" | "fontSize"> & Partial<Pick<Style, "bold" | "italic">>;
 
-const context = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D;
-let currentStyle: Font = {};
-let currentFont = "";
-/** Of texts in the current font: the remarks in a list say the same words over and over. */
-const widths = new Map<string, number>();
 const MOST_WIDTHS = 10_000;
+
+/** What measures texts, by their font. Each has a canvas of its own, since one is slow to change its font. */
+const rulers = new Map<string, (text: string) => number>();
 
 /** Carlito comes with the page, and is as wide as Calibri. */
 export const familyOf = (name = "Calibri") =>
@@ -31,15 +29,20 @@ export function lineHeightIn(height: number, { fontSize = 11 }: Font): number {
   return Math.min(LINE_HEIGHT, Math.max(0.8, 2 * ems - 1.5));
 }
 
-export function textWidth(text: string, style: Font): number {
-  const font = style === currentStyle ? currentFont : fontOf(style);
-  currentStyle = style;
-  if (font !== currentFont || widths.size > MOST_WIDTHS) widths.clear();
-  if (font !== currentFont) context.font = currentFont = font;
-  const width = widths.get(text) ?? context.measureText(text).width;
-  widths.set(text, width);
-  return width;
+function newRuler(font: string): (text: string) => number {
+  const context = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D;
+  context.font = font;
+  // The remarks in a list say the same words over and over.
+  const widths = new Map<string, number>();
+  return text => {
+    if (widths.size > MOST_WIDTHS) widths.clear();
+    return widths.getOrInsertComputed(text, () => context.measureText(text).width);
+  };
 }
+
+const rulerFor = (style: Font) => rulers.getOrInsertComputed(fontOf(style), newRuler);
+
+export const textWidth = (text: string, style: Font): number => rulerFor(style)(text);
 
 /** The width of a digit in the workbook's default font. */
 export function exactDigitWidth({ file }: Book): number {
@@ -48,15 +51,16 @@ export function exactDigitWidth({ file }: Book): number {
 }
 
 export function lineCount(text: string, style: Font, width: number): number {
+  const widthOf = rulerFor(style);
   let lines = 0;
   for (const paragraph of text.split("\n")) {
     let used = 0;
     lines++;
     for (const word of paragraph.split(/(?<=[ -])/)) {
-      const needed = textWidth(word.trimEnd(), style);
+      const needed = widthOf(word.trimEnd());
       if (used > 0 && used + needed > width) [lines, used] = [lines + 1, 0];
       lines += Math.floor(needed / width);
-      used = used + textWidth(word, style) - width * Math.floor(needed / width);
+      used = used + widthOf(word) - width * Math.floor(needed / width);
     }
   }
   return lines;
