@@ -79,32 +79,41 @@ test("what is typed while the room is away is sent when it is back", async () =>
   await alone.is({ state: "inside", doc: ["before", "meanwhile"] });
 });
 
-test.each<[string, (type: (...words: string[]) => void, line: Line) => void]>([
+const typeAndWait = (type: (...words: string[]) => void) => {
+  type("hers");
+  setTimeout(() => {
+    type("hers");
+    vi.setSystemTime(Date.now() + 1001);
+  });
+};
+
+test.each<[string, boolean[], number, (type: (...words: string[]) => void, line: Line) => void]>([
   [
-    "while the line was broken",
+    "what comes counts as missed until the room has all that was written while the line was broken",
+    [true, false],
+    0,
     (type, line) => {
       line.cut();
       type(...Array(1001).fill("hers"));
       line.mend();
     },
   ],
-  [
-    "without an answer for a second",
-    type => {
-      type("hers");
-      setTimeout(() => {
-        type("hers");
-        vi.setSystemTime(Date.now() + 1001);
-      });
-    },
-  ],
-])("until the room has all that was written %s, what comes counts as missed", async (_, write) => {
+  ["and without an answer for a second", [true, false], 0, typeAndWait],
+  ["but not on a line that is always slow", [false, false], 1001, typeAndWait],
+])("%s", async (_, missed, answerMs, write) => {
   const line = await startLine(() => server.port);
   onTestFinished(() => line.close());
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());
   const colleague = page([]);
+  await colleague.is({ state: "inside" });
+  const { send } = WebSocket.prototype;
+  vi.spyOn(WebSocket.prototype, "send").mockImplementationOnce(function (this: WebSocket, call) {
+    send.call(this, call);
+    vi.setSystemTime(Date.now() + answerMs);
+  });
   const own = page([], { ticket: async () => ({ ...ticket(), port: line.port }) });
+  await own.is({ state: "inside" });
   colleague.type("before");
   await own.is({ doc: ["before"] });
   // What a colleague writes is there before the rest of hers.
@@ -117,7 +126,7 @@ test.each<[string, (type: (...words: string[]) => void, line: Line) => void]>([
     else areMissed.push(isMissed);
   };
   write(own.type, line);
-  await expect.poll(() => areMissed).toEqual([true, false]);
+  await expect.poll(() => areMissed).toEqual(missed);
 });
 
 test.each([

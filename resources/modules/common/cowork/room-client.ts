@@ -34,7 +34,7 @@ const RETRY_MS = [200, 1000, 3000];
 export const retryAfter = (failures: number): number => RETRY_MS[failures] ?? 10_000;
 /** A dead line may take minutes to close. */
 const LATE_AFTER_MS = 2 * CALL_EVERY_MS;
-/** Whoever has had no answer for so long has not seen what the others were writing. */
+/** Whoever has had no answer for so much longer than before has not seen what the others were writing. */
 const APART_AFTER_MS = 1000;
 
 /** "away": the line is broken or silent, and the client keeps trying. */
@@ -80,8 +80,10 @@ export class RoomClient {
   #socket: WebSocket | undefined;
   #ticket: RoomTicket | undefined;
   #version = 0;
-  /** When the steps were sent that have no answer yet. */
+  /** When the call or the steps were sent that have no answer yet. */
   #sentAt: number | undefined;
+  /** The room's quickest answer: a line may be slow without faltering. */
+  #quickestMs = 0;
   /** How many of the page's steps the room has to take until it has all that was written apart from the others. */
   #apart = 0;
   /** Of saves that the room has not been told of. */
@@ -205,6 +207,7 @@ export class RoomClient {
 
   #enter(): void {
     const { phong = "", token = "" } = this.#ticket ?? {};
+    this.#sentAt = Date.now();
     this.#say({ t: "vao", phong, token, tu: this.#version, cid: this.cid });
   }
 
@@ -216,7 +219,7 @@ export class RoomClient {
         // Those that come before the welcome are part of it.
         if (this.#state !== "inside") return;
         if (isReplacement(message) && !this.#hasBegunAnew) return this.#startOver();
-        if (this.#hasWaited(APART_AFTER_MS)) this.#apart = Infinity;
+        if (this.#waitedMs > this.#quickestMs + APART_AFTER_MS) this.#apart = Infinity;
         return this.#receive([message], this.#apart > 0 && message.cid !== this.cid);
       case "nack":
         this.#sentAt = undefined;
@@ -234,6 +237,7 @@ export class RoomClient {
   }
 
   async #begin({ base, baseTai, log, version, vai, datLai }: RoomInit): Promise<void> {
+    this.#quickestMs = this.#waitedMs;
     const isReturning = this.#version > 0 && !datLai;
     if (isReturning && log.some(isReplacement)) return this.#startOver();
     if (isReturning) {
@@ -291,6 +295,7 @@ export class RoomClient {
       const { length } = withoutSaveMarks(commit).steps;
       this.#marks.splice(0, commit.steps.length - length);
       this.#apart -= length;
+      this.#quickestMs = Math.min(this.#quickestMs, this.#waitedMs);
       this.#sentAt = undefined;
     }
     // A merge has made them anew.
@@ -348,9 +353,9 @@ export class RoomClient {
     this.#options.joined();
   }
 
-  /** Whether steps have been on their way for longer than this. */
-  #hasWaited(ms: number): boolean {
-    return this.#sentAt !== undefined && Date.now() - this.#sentAt > ms;
+  /** How long an answer has been due. */
+  get #waitedMs(): number {
+    return Date.now() - (this.#sentAt ?? Date.now());
   }
 
   #say(message: RoomClientMessage): void {
@@ -359,7 +364,7 @@ export class RoomClient {
 
   #become(state: RoomState): void {
     this.#state = state;
-    const isLate = state === "inside" && this.#hasWaited(LATE_AFTER_MS);
+    const isLate = state === "inside" && this.#waitedMs > LATE_AFTER_MS;
     const shown = isLate ? "away" : state;
     this.#options.changed(shown, shown === "inside" ? this.#presence.people : []);
   }
