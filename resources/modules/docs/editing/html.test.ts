@@ -55,21 +55,23 @@ test.each<[what: string, html: string, text: string, inLine?: boolean]>([
   expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks), looks)).toBe(text);
 });
 
-test("the items down a copied column are one list, which counts anew when a row goes", async () => {
+test("the items down a copied column are one list, which counts anew when some go", async () => {
   const { source, doc } = await readSource(newDocx());
   const looks = new Looks(source);
+  const alone = (number: number) => `<td><ol start=${number}><li></ol>`;
   const rows = [1, 2, 3].map(
     number =>
-      `<tr><td>${item("l0 level1", `${number}.`, "")}<td><ol start=${number}><li></ol><td><ol start=${number + 3}><li></ol>`,
+      `<tr><td>${item("l0 level1", `${number}.`, "")}${alone(number)}${alone(number + 3)}${alone(number)}`,
   );
   const html = word(`<table>${rows.join("")}</table>`);
   const [table] = await blocksOfHtml(html, { looks, room, pPr: "", rPr: "" });
-  const [first, , last] = table?.children ?? [];
-  const rest = table?.copy(Fragment.from([first, last].filter(row => row !== undefined))) ?? [];
+  const [first, second, last] = table?.children ?? [];
+  const left = [first, second?.copy(Fragment.from(second.lastChild)), last];
+  const rest = table?.copy(Fragment.from(left.filter(row => row !== undefined))) ?? [];
   const cut = EditorState.create({ doc }).tr.replaceWith(0, doc.content.size, rest);
   cut.doc.descendants(({ attrs }) => void (attrs.list && looks.learn(attrs.list)));
   const labels = additionsTo(cut.doc, looks).map(({ attrs }) => attrs["data-label"]);
-  expect(labels).toEqual(["1.", "1.", "4.", "2.", "2.", "5."]);
+  expect(labels).toEqual(["1.", "1.", "4.", "1.", "2.", "2.", "2.", "5.", "3."]);
 });
 
 test.each([
