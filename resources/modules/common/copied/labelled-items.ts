@@ -64,8 +64,8 @@ export function takeLabels(page: Document): Map<Element, OpenList | null> {
     };
     items.set(item, { list, name, next: number });
     element.remove();
-    // Word has a blank where an item has no words.
-    item.querySelector("o\\:p")?.remove();
+    // Word has a blank where an item has no words. It keeps the item of a text, but a cell has its number alone.
+    if (item.closest("td, th")) item.querySelector("o\\:p")?.remove();
   }
   return items;
 }

@@ -92,17 +92,22 @@ function contentsOf(
   writeLetters(body);
   const labelled = takeLabels(page);
   keepNumbersAlone([...labelled.keys(), ...body.querySelectorAll(":is(td, th) ol > li")]);
-  /** By what their next items look like. */
-  const lists = new Map<string, List[]>();
+  /** By what their next items look like, each with the column in which it stood last. */
+  const lists = new Map<string, { list: List; column: number | undefined }[]>();
 
-  /** The next item of a list, which is the same one wherever its numbers go on: also in other cells. */
-  function itemOf(open: OpenList): Pick<Paragraph, "list" | "number"> {
+  /**
+   * The next item of a list, which is the same one wherever its numbers go on: also in other cells. Where several do, it
+   * is the one that stood in the same column, or outside of tables too.
+   */
+  function itemOf(open: OpenList, parent: Element): Pick<Paragraph, "list" | "number"> {
     const { name, list, next: number } = open;
+    const column = parent instanceof HTMLTableCellElement ? parent.cellIndex : undefined;
     const before = (next: number) =>
       lists.getOrInsertComputed(JSON.stringify([name, list, next]), () => []);
     if (list.isOrdered) open.next++;
-    open.list = before(number).pop() ?? { ...list };
-    before(open.next).push(open.list);
+    const place = before(number).findLastIndex(one => one.column === column);
+    open.list = before(number).splice(place, 1)[0]?.list ?? { ...list };
+    before(open.next).push({ list: open.list, column });
     return { list: open.list, number };
   }
 
@@ -112,7 +117,7 @@ function contentsOf(
     const endLine = ({ heading, list, indent, align, item }: Inherited) => {
       if (line.length > 0) {
         const about = { heading, indent, align, list: list === null ? null : list?.list };
-        const begun = list && item && !item.hasBegun ? itemOf(list) : undefined;
+        const begun = list && item && !item.hasBegun ? itemOf(list, parent) : undefined;
         const pieces = withEquationTexts(trimmed(line));
         blocks.push({ kind: "paragraph", ...about, ...begun, pieces });
         if (item) item.hasBegun = true;

@@ -37,6 +37,7 @@ test.each<[what: string, html: string, text: string, inLine?: boolean]>([
   ["answers with letters of their own", '<ol><li>Câu<ul style="list-style:none"><li>A. một<li>B. hai</ul><li>Câu</ol>', "1. Câu\nA. một\nB. hai\n2. Câu"],
   ["Word's lists", word(item("l0 level1", "3.", "ba"), item("l0 level2", "a)", "một"), item("l0 level2", "b)", "hai"), "<p>xen</p>", item("l0 level1", "4.", "bốn")), "3. ba\na) một\nb) hai\nxen\n4. bốn"],
   ["signs of Word's lists", word(item("l1 level1", "·", "một", "Symbol"), item("l1 level1", "-", "hai"), item("l2 level1", "Câu 1.", "ba")), "• một\n- hai\nCâu 1. ba"],
+  ["an item of Word without words, whose blank holds its number where an empty line takes it in", word(item("l0 level1", "1.", "một"), item("l0 level1", "2.", "<o:p>&nbsp;</o:p>")), "1. một\n2. \u00a0"],
   ["what Word counts elsewhere", word(item("l0 level1", "I.", "Mục", "", "h1"), item("l0 level1", "1.1", "ý"), "<p>- gõ</p>"), "I. Mục\n1.1 ý\n- gõ"],
   ["signs of a font of signs", "<p>x <span style='font-family:Symbol'>³</span> 5</p>", "x ≥ 5"],
   ["signs of a font that an attribute names", '<p>x <font face="Symbol, serif">\uf0b3</font> 5</p>', "x ≥ 5"],
@@ -55,21 +56,23 @@ test.each<[what: string, html: string, text: string, inLine?: boolean]>([
   expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks), looks)).toBe(text);
 });
 
-test("the items down a copied column are one list, which counts anew when a row goes", async () => {
+test("the items down a copied column are one list, which counts anew when some go", async () => {
   const { source, doc } = await readSource(newDocx());
   const looks = new Looks(source);
+  const alone = (number: number) => `<td><ol start=${number}><li></ol>`;
   const rows = [1, 2, 3].map(
     number =>
-      `<tr><td>${item("l0 level1", `${number}.`, "")}<td><ol start=${number}><li></ol><td><ol start=${number + 3}><li></ol>`,
+      `<tr><td>${item("l0 level1", `${number}.`, "")}${alone(number)}${alone(number + 3)}${alone(number)}`,
   );
   const html = word(`<table>${rows.join("")}</table>`);
   const [table] = await blocksOfHtml(html, { looks, room, pPr: "", rPr: "" });
-  const [first, , last] = table?.children ?? [];
-  const rest = table?.copy(Fragment.from([first, last].filter(row => row !== undefined))) ?? [];
+  const [first, second, last] = table?.children ?? [];
+  const left = [first, second?.copy(Fragment.from(second.lastChild)), last];
+  const rest = table?.copy(Fragment.from(left.filter(row => row !== undefined))) ?? [];
   const cut = EditorState.create({ doc }).tr.replaceWith(0, doc.content.size, rest);
   cut.doc.descendants(({ attrs }) => void (attrs.list && looks.learn(attrs.list)));
   const labels = additionsTo(cut.doc, looks).map(({ attrs }) => attrs["data-label"]);
-  expect(labels).toEqual(["1.", "1.", "4.", "2.", "2.", "5."]);
+  expect(labels).toEqual(["1.", "1.", "4.", "1.", "2.", "2.", "2.", "5.", "3."]);
 });
 
 test.each([
