@@ -290,7 +290,9 @@ describe("a teacher's day", () => {
     await field("Tiêu đề").fill("Văn phòng phẩm");
     await look("rilla-note");
     await press("Lưu");
-    await button(/Văn phòng phẩm Mua phấn màu 0\/1/).waitFor();
+    await button(/Văn phòng phẩm Mua phấn màu 0\/1/).dblclick();
+    await keys("End", "!", "Escape");
+    await button(/Văn phòng phẩm! Mua phấn màu 0\/1/).waitFor();
     await look("rilla-notes");
 
     await tab("Việc");

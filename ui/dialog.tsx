@@ -89,7 +89,10 @@ export function Dialog({
       }}
       onMouseDown={event => {
         // The content fills the card: a press on the dialog itself is one on the backdrop.
-        if (event.target === event.currentTarget) close();
+        if (event.target !== event.currentTarget) return;
+        // The second press of a double click was for what has opened the card.
+        if (event.detail > 1) event.preventDefault();
+        else close();
       }}
     >
       <header className="dialog-head">
