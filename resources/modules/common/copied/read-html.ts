@@ -143,6 +143,12 @@ function contentsOf(
       const inside = inheritedIn(node, at, labelled.get(node));
       const isBlock = BLOCKS.test(node.tagName) || node instanceof HTMLTableElement;
       if (isBlock) endLine(at);
+      const isInner = /^[OU]L$/.test(node.tagName) && !node.previousElementSibling;
+      if (isInner && at.list && !at.item?.hasBegun) {
+        // Who copies from within an item on has its number, but not its words.
+        if (at.list.list.isOrdered) at.list.next++;
+        if (at.item) at.item.hasBegun = true;
+      }
       const leaf = leafOf(node, inside.said);
       if (node instanceof HTMLTableElement) {
         if (node.caption) blocks.push(...blocksIn(node.caption, inside));
