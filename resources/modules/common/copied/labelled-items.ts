@@ -12,7 +12,7 @@ import type { List } from "./content.ts";
 /** A list that is being read. */
 export interface OpenList {
   list: List;
-  /** In its document, where that is told. */
+  /** In its document, where its items have labels: empty where these do not tell it. */
   readonly name?: string | undefined;
   /** Of its next item. */
   next: number;
@@ -47,7 +47,7 @@ export function takeLabels(page: Document): Map<Element, OpenList | null> {
       ? ownMembership(element)
       : wordMembership(element, item, label, styles);
     if (!membership) continue;
-    const { name, level, numerals } = membership;
+    const { name = "", level, numerals } = membership;
     const read = numerals ? readLabel(label, numerals) : readSign(label);
     // Papers count their headings by other means than lists.
     if (!read || /^H\d$/.test(item.tagName)) {

@@ -70,3 +70,12 @@ test("what a web page says of its own items is none of our marks", () => {
   const { blocks } = readWords('<p><span data-item="7">Bút</span> chì</p>');
   expect(blocks).toMatchObject([{ list: undefined }]);
 });
+
+test("a section of a plan belongs to no list between sections that ends before its number", () => {
+  const steps = "<ol><li>x<li>y</ol>";
+  const { blocks } = readWords(
+    `<ol><li>a</ol>${steps}<ol start=2><li>b</ol>${steps}<ol start=3><li>c</ol>`,
+  );
+  const lists = blocks.map(block => block.kind === "paragraph" && block.list);
+  expect(lists.lastIndexOf(lists[5] ?? false)).toBe(5);
+});

@@ -92,22 +92,23 @@ function contentsOf(
   writeLetters(body);
   const labelled = takeLabels(page);
   keepNumbersAlone([...labelled.keys(), ...body.querySelectorAll(":is(td, th) ol > li")]);
-  /** By what their next items look like, each with the column in which it stood last. */
-  const lists = new Map<string, { list: List; column: number | undefined }[]>();
+  /** By what their next items look like, each with where the last one stood. */
+  const lists = new Map<string, { list: List; place: unknown }[]>();
 
   /**
    * The next item of a list, which is the same one wherever its numbers go on: also in other cells. Where several do, it
-   * is the one that stood in the same column, or outside of tables too.
+   * is the one that stood in the same column. In a text nothing tells which it is, unless its items are named.
    */
   function itemOf(open: OpenList, parent: Element): Pick<Paragraph, "list" | "number"> {
     const { name, list, next: number } = open;
-    const column = parent instanceof HTMLTableCellElement ? parent.cellIndex : undefined;
+    const place = parent instanceof HTMLTableCellElement ? parent.cellIndex : (name ?? open);
     const before = (next: number) =>
       lists.getOrInsertComputed(JSON.stringify([name, list, next]), () => []);
     if (list.isOrdered) open.next++;
-    const place = before(number).findLastIndex(one => one.column === column);
-    open.list = before(number).splice(place, 1)[0]?.list ?? { ...list };
-    before(open.next).push({ list: open.list, column });
+    const known = before(number);
+    const at = known.length > 1 ? known.findLastIndex(one => one.place === place) : 0;
+    open.list = (at < 0 ? undefined : known.splice(at, 1)[0]?.list) ?? { ...list };
+    before(open.next).push({ list: open.list, place });
     return { list: open.list, number };
   }
 
@@ -143,6 +144,12 @@ function contentsOf(
       const inside = inheritedIn(node, at, labelled.get(node));
       const isBlock = BLOCKS.test(node.tagName) || node instanceof HTMLTableElement;
       if (isBlock) endLine(at);
+      const isInner = /^[OU]L$/.test(node.tagName) && !node.previousElementSibling;
+      if (isInner && at.list && !at.item?.hasBegun) {
+        // Who copies from within an item on has its number, but not its words.
+        if (at.list.list.isOrdered) at.list.next++;
+        if (at.item) at.item.hasBegun = true;
+      }
       const leaf = leafOf(node, inside.said);
       if (node instanceof HTMLTableElement) {
         if (node.caption) blocks.push(...blocksIn(node.caption, inside));

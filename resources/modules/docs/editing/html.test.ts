@@ -29,6 +29,8 @@ const word = (...body: string[]) => `<style><!-- ${styles} --></style>${body.joi
 test.each<[what: string, html: string, text: string, inLine?: boolean]>([
   ["lists in a list whose first item joins a line", "<ol><li>Câu<ol><li>x<li>y</ol><li>Câu<ol><li>z</ol></ol>", "1. Câu\n1. x\n2. y\n2. Câu\n1. z", true],
   ["a list in a list that goes on below its next item", "<ol><li>Câu<ol><li>x</ol><li>Câu<ol start=2><li>y</ol></ol>", "1. Câu\n1. x\n2. Câu\n2. y"],
+  ["a list in a list that goes on below more words of its next item", "<ol><li>Câu<ol><li>x</ol><li>Câu<p>thêm</p><ol start=2><li>y<li>z</ol></ol>", "1. Câu\n1. x\n2. Câu\nthêm\n2. y\n3. z"],
+  ["lists that are copied from within their first item on", "<ol><li><ol><li>x<li>y</ol><li>Câu</ol><p>xen</p><ol><ol><li>z</ol><li>Câu</ol>", "1. x\n2. y\n2. Câu\nxen\n1. z\n2. Câu"],
   ["letters of answers", "<ol type=A><li>một<li>hai</ol>", "A. một\nB. hai"],
   ["letters that a style asks for", '<ol><li style="list-style-type:lower-alpha">một<li>hai</ol>', "a. một\nb. hai"],
   ["a list that goes on elsewhere", "<ol><li>một<li value=7>bảy<li>tám</ol>", "1. một\n7. bảy\n8. tám"],

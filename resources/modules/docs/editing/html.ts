@@ -120,12 +120,15 @@ function nodesOf(given: readonly Block[], surroundings: Surroundings): Node[] {
     const isUsual = format === undefined && sign === undefined;
     const outer = above?.kind === "paragraph" && above.number ? above.list : undefined;
     const isWithin = isUsual && outer?.isOrdered === isOrdered && outer.level === level - 1;
-    const known = isWithin ? start === 1 && numberings.get(outer) : numberings.get(list);
-    const made = known || {
-      numId,
-      ...((!isUsual || start > 1) && { xml: listXml(numId, { level, start, format, sign }) }),
-    };
+    const made = (isWithin && start === 1 && numberings.get(outer)) ||
+      numberings.get(list) || {
+        numId,
+        ...((!isUsual || start > 1) && { xml: listXml(numId, { level, start, format, sign }) }),
+      };
     numberings.set(list, made);
+    // Those within it count anew below its next item.
+    for (const [one, shared] of numberings)
+      if (shared === made && one.level > level) numberings.delete(one);
     return made;
   }
 

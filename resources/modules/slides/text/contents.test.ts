@@ -26,6 +26,7 @@ test.each<[html: string, below: "none" | "char" | "number", lines: string]>([
   [answers, "number", "2. Chọn|A. một|B. hai"],
   [steps, "none", "1. Câu|  a. x|  b. y|2. Câu"],
   [steps, "number", "2. Câu|  a. x|  b. y|3. Câu"],
+  ["<ol><li>một<li><br><li>ba</ol>", "number", "2. một|3.|3. ba"],
   [dots, "char", "• cha|  • con|• mẹ"],
   [`<ol start="3"><li>ba<li>bốn</ol>`, "none", "3. ba|4. bốn"],
   [counted, "char", "1) một|2) hai|Câu 1. ba|I. bốn"],

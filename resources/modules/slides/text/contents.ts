@@ -254,12 +254,17 @@ export function withContents(state: EditorState, blocks: readonly Block[]): Tran
   const run: RunAttrs = { ...typed, look: around };
   const tr = state.tr.deleteSelection();
   const { type, attrs, content } = tr.selection.$from.parent;
-  const { indent: hang = 0 } = attrsOf(tr.selection.$from.parent).format;
+  const { indent: hang = 0, bullet } = attrsOf(tr.selection.$from.parent).format;
   const formats = () => itemFormats(around.fontSize, hang < 0 ? hang : undefined);
   let formatOf = formats();
-  // A single item brings no number into a line.
+  // A single item brings no number into a line, nor one without words into a list that counts.
   const isPart = content.size > 0 && isOneParagraph(blocks);
-  const lines = linesOf(isPart ? blocks.map(block => ({ ...block, list: undefined })) : blocks);
+  const isPlain = (block: Block) =>
+    isPart ||
+    (bullet?.type === "number" && block.kind === "paragraph" && !block.pieces.some(isSaid));
+  const lines = linesOf(
+    blocks.map(block => (isPlain(block) ? { ...block, list: undefined } : block)),
+  );
   for (const [i, line] of lines.entries()) {
     const { source, pieces } = line;
     if (i) tr.split(tr.selection.from, 1, [{ type, attrs: { ...attrs, run } }]);
